@@ -1,4 +1,4 @@
-import { holdInput } from '../ui/holdInput';
+import { blockInput } from '../ui/blockInput';
 import { sendRequest } from './requests';
 
 /**
@@ -32,7 +32,7 @@ let releaseInput: (() => void) | null = null;
 
 /** Turns the page's input off while the window closes: what is typed after the last save would be lost. */
 function setInputEnabled(isEnabled: boolean): void {
-  if (!isEnabled) releaseInput ??= holdInput();
+  if (!isEnabled) releaseInput ??= blockInput();
   else {
     releaseInput?.();
     releaseInput = null;

@@ -1,7 +1,7 @@
 import type { Lorewick } from '../../shared/bridge';
 import { bridge } from '../../shared/bridge';
 import type { BridgeTree } from '../../shared/bridge/define';
-import { HeldDocuments, type TakeText } from '../../shared/bridge/documentLists';
+import { ReceivedDocuments, type TakeText } from '../../shared/bridge/documentLists';
 import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shared/bridge/wire';
 import { FollowingTexts } from './followingTexts';
 
@@ -12,7 +12,7 @@ interface Waiting {
 
 const waiting = new Map<number, Waiting>();
 const listeners = new Map<string, Set<(payload: unknown) => void>>();
-const documents = new HeldDocuments();
+const documents = new ReceivedDocuments();
 let lastId = 0;
 
 /** Sends a request to the host and returns its response. */

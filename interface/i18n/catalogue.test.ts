@@ -15,7 +15,7 @@ import type { Catalogue } from './translate';
 
 const words = (text: string) => text.split(' ');
 
-/** Keys that the interface puts together from a value, with every value that can stand for the star. */
+/** Keys that the code composes from a value, with all possible values for the "*". */
 const COMPOSED: Record<string, readonly string[]> = {
   'ai.assistant.context*': words('StatsJourney Book NoBook CurrentDraft Chapter'),
   'ai.assistant.context*Detail': words('StatsJourney Book NoBook CurrentDraft Chapter'),
@@ -149,7 +149,7 @@ const COMPOSED: Record<string, readonly string[]> = {
   'themes.*UnlockedToast': themeOptions.filter((theme) => theme.unlockable).map((theme) => theme.value),
 };
 
-/** Names, units and borrowed words that Greek writes in Latin letters. */
+/** Names, units and loanwords that Greek texts write in Latin letters. */
 const LATIN_IN_GREEK = new Set([
   ...words(`${APP_NAME} ${APP_AUTHOR_BYLINE} ${APP_COPYRIGHT}`),
   ...words('API B KB MB XP A5 Blog Cloud Newsletter Newsletters https://example.com'),
@@ -185,7 +185,7 @@ test('no text is empty', () => {
   expect([...english].filter(([, text]) => !text.trim())).toEqual([]);
 });
 
-test('both languages fill the same placeholders', () => {
+test('both languages have the same placeholders', () => {
   for (const [key, text] of greek) {
     expect([key, placeholders(text)]).toEqual([key, placeholders(english.get(key) ?? '')]);
   }
@@ -199,8 +199,8 @@ test('no Greek text is empty or left in English', () => {
   expect(greek.filter(([, text]) => isLeft(text))).toEqual([]);
 });
 
-test('every key that a view names has a text', () => {
-  // Anywhere but in a call of t(), a group of texts may be named as well.
+test('every key in the code has a text', () => {
+  // Outside of a call of `t()`, the key may also be that of a group of texts.
   const exists = (key: string, isCall: boolean) =>
     english.has(key) || (!isCall && [...english.keys()].some((known) => known.startsWith(`${key}.`)));
   const literal = new RegExp(`(\\bt\\(\\s*)?['"](${section}(?:\\.[\\w -]+)+)['"]`, 'g');
@@ -208,13 +208,13 @@ test('every key that a view names has a text', () => {
   expect(missing.map(({ file, match }) => `${file}: ${match[2]}`)).toEqual([]);
 });
 
-test('every key that is put together from a value has a text', () => {
+test('every composed key has a text', () => {
   const missing = Object.entries(COMPOSED).flatMap(([pattern, values]) =>
     values.map((value) => pattern.replace('*', value)).filter((key) => !english.has(key)),
   );
   expect(missing).toEqual([]);
 
-  // A view may put together a key that is not listed above; then at least one text has to fit.
+  // For a composed key that isn't in `COMPOSED`, at least one text must match.
   const composed = new RegExp(`\`(${section}\\.[^\`]*\\$\\{[^\`]*)\``, 'g');
   const unknown = findInSources(composed).filter(({ match }) => {
     const parts = (match[1] ?? '').split(/\$\{[^}]*\}/).map((part) => part.replaceAll('.', '\\.'));
@@ -224,7 +224,7 @@ test('every key that is put together from a value has a text', () => {
   expect(unknown.map(({ file, match }) => `${file}: ${match[1]}`)).toEqual([]);
 });
 
-/** The names in the object literal that starts at `start`. */
+/** The property names of the object literal that starts at `start`. */
 function givenNames(source: string, start: number): string[] {
   let depth = 0;
   let top = '';

@@ -13,7 +13,7 @@ import { loadLocale } from './translate';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-test('the language is remembered, and lists are rebuilt exactly when it changes', async () => {
+test('the language is stored, and the translator changes exactly when the language does', async () => {
   localStorage.setItem('lorewick-locale', 'fr');
   expect(hasStoredLocalePreference()).toBe(false);
 

@@ -23,7 +23,7 @@ function readStoredLocale(): AppLocale | null {
     const stored = localStorage.getItem(LOCALE_KEY);
     return isAppLocale(stored) ? stored : null;
   } catch {
-    return null; // storage may be switched off; the language then lasts until the window closes
+    return null; // storage may be switched off
   }
 }
 
@@ -34,17 +34,16 @@ export function storeLocale(locale: AppLocale): void {
   try {
     localStorage.setItem(LOCALE_KEY, locale);
   } catch {
-    // as above
+    // without storage, the language lasts until the window closes
   }
 }
 
-/** Language tag for formatting dates and numbers. */
 const getLocaleDateLocale = (locale: string): string => (locale === 'el' ? 'el-GR' : 'en-US');
 
-/** The same for the language that the interface shows. */
+/** The language tag for formatting dates and numbers in the interface's language. */
 export const getDateLocale = (): string => getLocaleDateLocale(getStoredLocale());
 
-/** Texts for what no component draws. */
+/** For code outside components, which use `useTranslation`. */
 export const getTranslator = (): Translator => createTranslator(getStoredLocale());
 
 interface LocaleContextValue {
@@ -65,7 +64,7 @@ export function LocaleProvider({ children }: { children: ReactNode }) {
     const show = () => {
       if (wanted.current === next) changeLocale(next);
     };
-    loadLocale(next).then(show, show); // with a damaged installation the texts stay English
+    loadLocale(next).then(show, show); // if the texts can't be loaded, they stay English
   }, []);
 
   // The host reads this attribute to label the spelling menu.

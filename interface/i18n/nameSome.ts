@@ -1,3 +1,3 @@
-/** The first names for a sentence that would grow too long with all of them. */
+/** Joins the first names, at most `most`. If there are more, the list ends with "…". */
 export const nameSome = (names: readonly string[], most: number): string =>
   [...names.slice(0, most), ...(names.length > most ? ['…'] : [])].join(', ');

@@ -1,4 +1,4 @@
-/** The texts count in the plural. These nouns take the singular where the number before them is 1. */
+/** Texts with a number use the plural, e.g. "{count} words". If the number is 1, these nouns become singular. */
 const SINGULARS: Record<string, string> = {
   authors: 'author',
   backups: 'backup',
@@ -75,7 +75,7 @@ export const takeSingulars = (template: string, isOne: (name: string) => boolean
     isOne(name) ? `{${name}} ${nounFor(1, noun)}` : whole,
   );
 
-/** For a noun that is drawn apart from its number. */
+/** For a noun that isn't in the same text as its number. */
 export function nounFor(count: number, plural: string): string {
   const key = plural.toLowerCase();
   if (count !== 1 || !Object.hasOwn(SINGULARS, key)) return plural;

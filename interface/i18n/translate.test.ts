@@ -17,7 +17,7 @@ test.each([
   expect(translate('fr' as AppLocale, key)).toBe(shown);
 });
 
-test('a text is in the language of the interface, and English stands in for others', () => {
+test("a text is in the interface's language, or else in English", () => {
   const save = (locale: string) => translate(locale as AppLocale, 'common.save');
   expect([save('en'), save('el'), save('fr')]).toEqual(['Save', 'Αποθήκευση', 'Save']);
 });

@@ -10,7 +10,7 @@ export interface Catalogue {
 
 const catalogues: { [Locale in AppLocale]?: Catalogue } = { en };
 
-/** Before the first text in a language is drawn: only English comes with the first code of the page. */
+/** Loads the texts of a language; must end before any of them is shown. Only English is part of the main bundle. */
 export async function loadLocale(locale: AppLocale): Promise<void> {
   if (locale === 'el') catalogues.el ??= (await import('./catalogues/el')).el;
 }
@@ -25,7 +25,7 @@ function getNestedValue(tree: Catalogue | undefined, key: string): string | unde
   return typeof node === 'string' ? node : undefined;
 }
 
-/** Fills "{name}" placeholders. What no parameter names stays as written, and inserted texts are not filled again. */
+/** Fills "{name}" placeholders. Unknown ones stay as they are, and so do placeholders within inserted texts. */
 export function interpolate(template: string, params?: TextParams): string {
   if (!params) return template;
   return template.replace(/\{(\w+)\}/g, (placeholder, name: string) =>

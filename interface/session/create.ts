@@ -1,6 +1,6 @@
 import { flattenBookChapters } from '../../shared/books/bookStructure';
 import { isNewsletterManuscript } from '../../shared/books/classification';
-import type { DocumentAnswer, DocumentRecord, FirstBookInput, Terminology } from '../../shared/records';
+import type { DocumentRecord, DocumentResult, FirstBookInput, Terminology } from '../../shared/records';
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { pushNavFrame } from './navigation/history';
@@ -69,7 +69,7 @@ function requestManuscript(ctx: SessionContext, projectId: string, options: Part
 }
 
 /** Throws if the host returned nothing: that is a failure too. */
-function answered(answer: DocumentAnswer | null | undefined): DocumentAnswer {
+function answered(answer: DocumentResult | null | undefined): DocumentResult {
   if (!answer) throw new Error('The host gave no answer.');
   return answer;
 }
@@ -149,7 +149,7 @@ function sayFailed({ showToast, t }: SessionContext, choice: Choice, error: unkn
   if (choice.isHere()) showToast(hostSentence(error, t('common.error')), 'error');
 }
 
-const placeOf = ({ document }: DocumentAnswer, activeBookId: string | null): Partial<SessionState> => ({
+const placeOf = ({ document }: DocumentResult, activeBookId: string | null): Partial<SessionState> => ({
   selectedDocumentId: document.id,
   activeBookId,
   activeSection: 'editor',

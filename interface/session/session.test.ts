@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { DocumentAnswer, DocumentRecord, ImportProgress, WorkspaceSnapshot } from '../../shared/records';
+import type { DocumentRecord, DocumentResult, ImportProgress, WorkspaceSnapshot } from '../../shared/records';
 import { createSessionCallbacks } from '../shell/callbacks';
 import { createStandInState } from '../standIn/standIn';
 import { createChapter, createManuscript, getNextChapterTitle } from './create';
@@ -147,7 +147,7 @@ describe('creating', () => {
   });
 
   test('a chapter that arrives after a switch of the project stays out of the list', async () => {
-    const created = later<DocumentAnswer>();
+    const created = later<DocumentResult>();
     const session = openTestSession({}, { documents: { createChapter: () => created.promise } });
     const creation = createChapter(session.ctx, 'low-water');
     session.ctx.store.setState({ project: session.host.snapshot.projects[1] ?? null, documents: [] });

@@ -1,4 +1,4 @@
-import { holdInput } from '../ui/holdInput';
+import { blockInput } from '../ui/blockInput';
 import type { SessionContext } from './context';
 import { restoreWorkspace } from './snapshot';
 import { mayLeave, saveEverything } from './unsavedWork';
@@ -23,7 +23,7 @@ async function openWorkspace({ bridge, t, showToast }: SessionContext, path: str
 
 /** Blocks input while the host switches workspaces: what is typed then could be saved in neither. */
 export async function withoutInput<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  const release = holdInput();
+  const release = blockInput();
   try {
     return await work();
   } finally {

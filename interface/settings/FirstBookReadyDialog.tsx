@@ -3,7 +3,7 @@ import { useTranslation } from '../i18n';
 import { Button, Dialog } from '../ui';
 import styles from './FirstBookReadyDialog.module.css';
 
-/** The end of the first start. It can only be left by one of its two ways on. */
+/** Shown after the author has created the first book. Only its two buttons close it. */
 export function FirstBookReadyDialog({
   open,
   onCreateChapter,

@@ -4,7 +4,7 @@ import { classes } from '../ui';
 import page from '../ui/pages.module.css';
 import styles from './PlaceholderPage.module.css';
 
-/** Stands in for a section that has nothing to show yet, and says what it is for. */
+/** Shown instead of a section that has nothing to show yet: explains what the section is for. */
 export function PlaceholderPage({
   icon: Icon,
   eyebrow,
@@ -18,7 +18,7 @@ export function PlaceholderPage({
   title: string;
   subtitle: string;
   description: string;
-  /** That the data stays on this device, unless given. */
+  /** Default: a note that the data is stored on this device. */
   footer?: string;
 }) {
   const t = useTranslation();

@@ -7,14 +7,14 @@ import { formatBackupDate, nameLosses } from './data/backupTexts';
 import styles from './RecoveryPage.module.css';
 import { useRecovery } from './useRecovery';
 
-/** What the host says of the failure, and what the author reads about it. */
+/** Patterns for the host's error message, with the text that explains the error to the author. */
 const REASONS: [RegExp, key: string][] = [
   [/\b(EACCES|EPERM)\b/, 'recovery.forbidden'],
   [/restore|recovery record/i, 'recovery.restoreInterrupted'],
   [/Another program left changes/, 'recovery.halfChanged'],
 ];
 
-/** What opening one of the workspaces found would bring. */
+/** Describes the state of a workspace that could be opened. */
 function offerOf({ isArriving, isReadableInPart, signals }: RecoveryCandidate): string {
   if (isArriving) return 'recovery.partlyThere';
   if (isReadableInPart) return 'recovery.readableInPart';
@@ -50,13 +50,13 @@ function BackupsFound(status: RecoveryStatus) {
   );
 }
 
-/** Takes the place of the whole interface when no workspace could be opened, and offers every way back to one. */
+/** Replaces the whole interface if no workspace could be opened: offers backups, other workspaces, and a new start. */
 export function RecoveryPage({
   errorMessage,
   onRecovered,
 }: {
   errorMessage: string;
-  /** Without a snapshot the workspace has to be read again. */
+  /** Called without a snapshot if the workspace must be loaded again. */
   onRecovered(snapshot?: WorkspaceSnapshot): Promise<void> | void;
 }) {
   const { t } = useLocale();

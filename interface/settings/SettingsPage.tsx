@@ -18,7 +18,7 @@ import { GeneralTab } from './general/GeneralTab';
 import styles from './SettingsPage.module.css';
 
 export interface SettingsPageProperties extends Gets<'onImportDocuments' | 'onWorkspaceRestored'> {
-  /** The assistant or the manuscript analysis is on. */
+  /** Whether the assistant or the manuscript analysis is enabled. */
   aiEnabled: boolean;
   ollamaEnabled: boolean;
   projectId: string | null;
@@ -26,11 +26,11 @@ export interface SettingsPageProperties extends Gets<'onImportDocuments' | 'onWo
   onOpenLocation(projectId: string, locationId: string): void;
 }
 
-/** Every control holds at once; there is nothing to save. */
+/** The settings page. Every change applies at once: there is no "Save" button. */
 export function SettingsPage(properties: SettingsPageProperties) {
   const t = useTranslation();
   const [activeTab, setActiveTab] = useState(settingsTab.read);
-  // Here, not in their tab: what runs and what it said must be there when the author comes back to it.
+  // Here, not in their tab: running operations and their messages must outlast a change of tabs.
   const backups = useBackups(properties.onWorkspaceRestored);
   const workspaces = useWorkspaces(properties.onWorkspaceRestored);
 

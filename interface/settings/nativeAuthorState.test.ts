@@ -20,7 +20,7 @@ beforeEach(() => {
   store(JOURNEY, { xp: 40 });
 });
 
-test('a restore brings back what the backup took, and nothing of another workspace', () => {
+test('a restore applies the settings of its backup, and leaves other workspaces alone', () => {
   const state = captureNativeAuthorState(KEY, ['mine', 'new']);
   expect(Object.keys(state.preferences.fields)).toEqual(['mine']);
 
@@ -34,7 +34,7 @@ test('a restore brings back what the backup took, and nothing of another workspa
   expect(read(KINDS)).toEqual([saga]);
   expect(read(JOURNEY)).toEqual({ xp: 40 });
 
-  // The next snapshots carry the same restore: what the author changed since then stays.
+  // Later snapshots contain the same restore, which must not overwrite what the author has changed since.
   store(JOURNEY, { xp: 50 });
   applyNativeAuthorState(KEY, { restoreId: 'first', state }, ['mine', 'new']);
   expect(read(JOURNEY)).toEqual({ xp: 50 });
@@ -43,7 +43,7 @@ test('a restore brings back what the backup took, and nothing of another workspa
   expect(read(JOURNEY)).toBeNull();
 });
 
-test('a library that was moved keeps what its projects have got since its last restore', () => {
+test('a library that was moved keeps settings that were changed since its last restore', () => {
   const state = captureNativeAuthorState(KEY, ['mine']);
   applyNativeAuthorState(KEY, { restoreId: 'last year', state }, ['mine']);
   store(FIELDS, { mine: field('hair') });
@@ -51,7 +51,7 @@ test('a library that was moved keeps what its projects have got since its last r
   expect(read(FIELDS)).toEqual({ mine: field('hair') });
 });
 
-test('a damaged writing history or store keeps nobody from backing up or restoring', () => {
+test('a damaged writing history does not prevent a backup, nor do damaged preferences prevent a restore', () => {
   localStorage.setItem(JOURNEY, '{"xp":');
   const state = captureNativeAuthorState(KEY, ['mine']);
   expect(state.journey).toBeNull();
@@ -60,12 +60,12 @@ test('a damaged writing history or store keeps nobody from backing up or restori
   expect(read(FIELDS)).toEqual({ mine: field('eyes') });
 });
 
-test('a damaged store stops the backup instead of leaving it out', () => {
+test('damaged preferences make a backup fail, instead of being left out', () => {
   localStorage.setItem(FIELDS, '{"mine":');
   expect(() => captureNativeAuthorState(KEY, ['mine'])).toThrow('Author preferences could not be read.');
 });
 
-test('a portable copy fills only what is not set', () => {
+test('a portable copy only sets preferences that are not set yet', () => {
   const preferences = {
     fields: { mine: field('hair'), new: field('hat') },
     pins: {},

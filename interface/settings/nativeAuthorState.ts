@@ -1,4 +1,4 @@
-/** The author's state outside the database, as a backup carries it: taken before a backup, written after a restore. */
+/** The author's settings in local storage: read for every backup, and written back after a restore. */
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState, NativeAuthorStateRecord } from '../../shared/records';
 import { storageKey } from '../journey/entry';
@@ -8,14 +8,14 @@ import {
   capturePortablePreferences,
   PROJECT_STORES,
   workspaceStores,
-  writeStore,
+  writeStoredJson,
 } from './portable/preferences';
 
-/** The restore that this workspace's state came from last. */
+/** The prefix of a key that stores, for each workspace, the id of the last restore whose settings were applied. */
 const RESTORE_KEY = 'lorewick.native-restore:';
 const restoreKey = (databasePath: string) => RESTORE_KEY + databasePath;
 
-/** What cannot be read is no better than nothing, and must not stand in the way of what can. */
+/** Returns `otherwise` for a missing or invalid text, so that damaged data doesn't prevent a backup or restore. */
 function parseOr<Value>(text: string | null, otherwise: Value): Value {
   try {
     return JSON.parse(text ?? 'null') ?? otherwise;
@@ -37,7 +37,7 @@ export function captureNativeAuthorState(
   return state;
 }
 
-/** Writes once for each restore: the file stays in the workspace, so that every later snapshot carries it again. */
+/** Applies the settings of a restored backup. Does so only once, although every later snapshot contains them again. */
 export function applyNativeAuthorState(
   databasePath: string,
   { restoreId, state }: NativeAuthorStateRecord,
@@ -46,7 +46,7 @@ export function applyNativeAuthorState(
   validateNativeAuthorState(state);
   if (localStorage.getItem(restoreKey(databasePath)) === restoreId) return;
 
-  // A library that was moved brings its last restore along: what its projects have got since then is newer.
+  // If the library was moved, they were already applied under its old path: what its projects have stored is newer.
   const isMoved = Object.entries(localStorage).some(
     ([key, value]) => key.startsWith(RESTORE_KEY) && value === restoreId,
   );
@@ -54,17 +54,17 @@ export function applyNativeAuthorState(
     const stored = parseOr<ByProject<unknown>>(localStorage.getItem(PROJECT_STORES[name]), {});
     const ofOthers = Object.entries(stored).filter(([id]) => !projectIds.includes(id));
     const restored = state.preferences[name];
-    writeStore(
+    writeStoredJson(
       PROJECT_STORES[name],
       isMoved ? { ...restored, ...stored } : { ...Object.fromEntries(ofOthers), ...restored },
     );
   }
   const { kinds, hiddenKinds } = workspaceStores(databasePath);
-  writeStore(kinds, state.preferences.kinds);
-  writeStore(hiddenKinds, state.preferences.hiddenKinds);
+  writeStoredJson(kinds, state.preferences.kinds);
+  writeStoredJson(hiddenKinds, state.preferences.hiddenKinds);
 
   if (state.journey === null) localStorage.removeItem(storageKey(databasePath));
-  else writeStore(storageKey(databasePath), state.journey);
+  else writeStoredJson(storageKey(databasePath), state.journey);
   localStorage.setItem(restoreKey(databasePath), restoreId);
   notifyAuthorJourneyChanged();
 }

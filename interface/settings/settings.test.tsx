@@ -48,7 +48,7 @@ test.each([
   expect(chosen()).toBe(tab);
 });
 
-test('arrows lead around the tabs, and the last one is remembered', async () => {
+test('the arrow keys wrap around the tabs, and the selected tab is stored', async () => {
   await open('privacy');
   button('Privacy').focus();
   await press('ArrowRight');
@@ -83,7 +83,7 @@ test.each(['increase-contrast', 'momentum'])(
   },
 );
 
-test('a theme loses its lock in the moment it is earned', async () => {
+test('a theme is no longer shown as locked once it is unlocked', async () => {
   await open('appearance');
   const card = () =>
     [...document.querySelectorAll('button')].find((one) => one.textContent?.startsWith('Coffee Lover'));
@@ -95,7 +95,7 @@ test('a theme loses its lock in the moment it is earned', async () => {
   expect(document.documentElement.dataset.theme).toBe('coffeeLover');
 });
 
-test('the question about analytics is asked once, and not while another is open', async () => {
+test('the consent to usage statistics is asked for once, and not while another dialog is open', async () => {
   let choiceShown = false;
   const consent = () => ({ enabled: false, choiceShown, activeThisSession: false });
   host({
@@ -119,7 +119,7 @@ test('the question about analytics is asked once, and not while another is open'
   expect(shown()).toBe('');
 });
 
-test('an author whose drive is not connected reads that, and not that the texts are on this computer', async () => {
+test('if the drive is not connected, the recovery page says so', async () => {
   const path = '/media/stick/novel';
   const gone = { id: 'config-active', path, label: 'Novel', state: 'missing', mtime: null, backups: [] };
   const status = { candidates: [gone], backupCount: 0 } as unknown as RecoveryStatus;
@@ -129,7 +129,7 @@ test('an author whose drive is not connected reads that, and not that the texts 
   expect(shown()).not.toContain('still on this computer');
 });
 
-test('a damaged library that would give back more than its backup is what the author is led to', async () => {
+test('the recovery page offers a damaged library first if it contains more than its backup', async () => {
   const path = '/library/novel';
   const novel = { id: 'config-active', path, label: 'Novel', state: 'corrupted', isReadableInPart: true };
   const status = { candidates: [{ ...novel, backups: [] }], latestBackupPath: '/b', backupCount: 1 };

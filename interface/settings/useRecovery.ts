@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type {
-  RecoveryOpenAnswer,
-  RecoveryRestoreAnswer,
+  RecoveryOpenResult,
+  RecoveryRestoreResult,
   RecoveryStatus,
   WorkspaceSnapshot,
 } from '../../shared/records';
@@ -21,13 +21,13 @@ const FAILURES: Record<Action, string> = {
 
 const LOOK_EVERY_MS = 5000;
 
-/** The ways back to a workspace, and what the host has found out about them. */
+/** The state and the operations of the recovery page. */
 export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promise<void> | void) {
   const t = useTranslation();
   const { showToast } = useToast();
   const { recovery } = window.lorewick;
   const [status, setStatus] = useState<RecoveryStatus | null>(null);
-  // Every backup is read and checked first, which takes a while in a large library.
+  // The host first checks every backup, which takes a while in a large library.
   const [isLooking, setLooking] = useState(true);
   const [working, setWorking] = useState<Action | null>(null);
   const [isEmptyArmed, armEmpty] = useState(false);
@@ -40,7 +40,7 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
   }, [recovery]);
 
   const active = status?.candidates.find(({ id }) => id === 'config-active');
-  // Its drive is not connected, or a sync program is still bringing its file.
+  // The last workspace may come back by itself: its drive isn't connected, or its file is still being synced.
   const isAwaited = active?.isArriving || (active?.state === 'missing' && !active.hasUserData);
   const awaited = isAwaited ? active : null;
   const best = awaited ? null : status?.candidates.find(({ path }) => path === status.bestLibraryPath);
@@ -58,13 +58,13 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
       if (isLookingNow) return;
       isLookingNow = true;
       lastLook.current = look().catch(() => false);
-      isLookingNow = await lastLook.current; // once it is open there is nothing more to look for
+      isLookingNow = await lastLook.current; // stays true if the workspace is open: then no more checks are needed
     }, LOOK_EVERY_MS);
     return () => clearInterval(timer);
   }, [awaited, working, recovery, onRecovered]);
 
-  /** One action at a time. A request that fails outright is told like one that the host refuses. */
-  async function run<Answer extends RecoveryRestoreAnswer | RecoveryOpenAnswer>(
+  /** Runs an operation. A failed request is reported like one that the host refuses. */
+  async function run<Answer extends RecoveryRestoreResult | RecoveryOpenResult>(
     action: Action,
     request: () => Promise<Answer>,
     onSuccess: (answer: Extract<Answer, { ok: true }>) => Promise<void> | void,

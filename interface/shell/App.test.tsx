@@ -17,7 +17,7 @@ async function start(state = createStandInState(), operations: StandInOperations
   await drawPage(<App />);
 }
 
-test('a library that cannot be opened leads to recovery, and from there back to the frame', async () => {
+test('a library that cannot be opened shows the recovery page, and then the workspace', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { snapshot } = createStandInState();
   const candidate = { path: '/found', label: 'Found library', state: 'nonempty', backups: [] };
@@ -34,7 +34,7 @@ test('a library that cannot be opened leads to recovery, and from there back to 
   expect(shown()).toContain('Characters');
 });
 
-test('the sidebar leads to a section, and Back to where one was', async () => {
+test('the sidebar opens a section, and Back returns to the previous one', async () => {
   await start();
   const current = () => document.querySelector('nav [aria-current]')?.textContent;
   await click(button('Notes'));
@@ -45,7 +45,7 @@ test('the sidebar leads to a section, and Back to where one was', async () => {
   expect(current()).toBe('Notes');
 });
 
-test('an author hears of a theme as soon as he has earned it', async () => {
+test('a toast announces a theme as soon as it is unlocked', async () => {
   const places: unknown[] = [];
   const one = async () => [{ id: 'one' }] as never;
   await start(createStandInState(), {
@@ -54,7 +54,7 @@ test('an author hears of a theme as soon as he has earned it', async () => {
     locations: { list: async () => places as never },
   });
   vi.useFakeTimers();
-  /** Milestones have their turn before: one message is shown at a time. */
+  /** Waits for a toast. Achievements are shown one at a time, so others may come before it. */
   const hears = async (text: string) => {
     for (let turn = 0; turn < 20 && !shown().includes(text); turn++)
       await act(() => vi.advanceTimersByTimeAsync(2000));

@@ -14,7 +14,7 @@ import { installBackupHook } from './backupHook';
 import { startSession } from './start';
 import { Workspace } from './Workspace';
 
-/** The root view: it owns the session, and shows the open workspace or the way back to one. */
+/** The root component: it owns the session, and shows the workspace, or the recovery page if none could be opened. */
 export function App() {
   const { t, setLocale } = useLocale();
   const { showToast } = useToast();
@@ -27,7 +27,7 @@ export function App() {
     }),
   );
   useLayoutEffect(() => void Object.assign(ctx, surroundings));
-  // Before any view listens: while a backup is made it keeps the keys from all of them.
+  // In a layout effect, before other components listen for keys: during a backup, it keeps key presses from them.
   useLayoutEffect(() => installBackupHook(ctx), [ctx]);
   useLayoutEffect(() => onNotSaved((texts) => tellNotSaved(ctx, texts)), [ctx]);
   useEffect(() => startSession(ctx), [ctx]);
@@ -41,6 +41,6 @@ export function App() {
         onRecovered={(snapshot) => completeRecovery(ctx, snapshot)}
       />
     );
-  // Another workspace gets views of its own: none keeps state of the one before.
+  // The key remounts everything for another workspace, so that no component keeps state of the previous one.
   return <Workspace key={databasePath ?? 'no-workspace'} ctx={ctx} />;
 }

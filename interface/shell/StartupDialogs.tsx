@@ -14,7 +14,7 @@ import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
 import { useSession, useSessionState } from './useSession';
 import { useTerms } from './useTerms';
 
-/** The questions that a start can bring. When each is open is decided in session/startupDialogs. */
+/** The dialogs that may open at the start. `session/startupDialogs.ts` decides when. */
 export function StartupDialogs() {
   const { ctx } = useSession();
   const terms = useTerms();

@@ -10,8 +10,8 @@ import { createSessionCallbacks } from './callbacks';
 import { FindInView } from './find/FindInView';
 import { AppShell } from './frame/AppShell';
 import { createEditorFeed } from './frame/editorFeed';
-import { followSession } from './frame/followSession';
 import { createFrameStore } from './frame/frameStore';
+import { syncFrameWithSession } from './frame/syncFrame';
 import { StartupDialogs } from './StartupDialogs';
 import { createSidebarLayout } from './sidebar/layout';
 import { type Session, SessionProvider, useSessionState } from './useSession';
@@ -21,7 +21,7 @@ export function Workspace({ ctx }: { ctx: SessionContext }) {
   const [session] = useState(() => createSession(ctx));
   useLibraryNotices();
   useLayoutEffect(() => {
-    const stopFollowing = followSession(ctx.store, session.frame, session.feed);
+    const stopFollowing = syncFrameWithSession(ctx.store, session.frame, session.feed);
     return () => {
       stopFollowing();
       session.feed.stop();

@@ -41,12 +41,12 @@ test('a revision becomes the content of a document that is not open', async () =
   expect(saved).toMatchObject({ content, wordCount: 5 });
   expect(state().documents.find(({ id }) => id === 'low-water-2')).toEqual(saved);
   expect([await revise('Ebb', undefined, 'gone'), await revise(' \n')]).toEqual([null, null]);
-  // Words written since are not lost; another look of the same words is no reason to keep them.
+  // Text with other words isn't replaced; text that only has other formatting is.
   expect(await revise('Flood', '<p>Ebb</p>')).toBe('changed');
   expect(await revise('Flood', content.replace('rope', '<em>rope</em>'))).toMatchObject({ wordCount: 1 });
 });
 
-test('the open document is revised in its editor, and only when nothing waits to be saved', async () => {
+test('the open document is revised in its editor, and only if everything could be saved', async () => {
   const { callbacks, state, ctx } = write();
   const revision = callbacks.onApplyAIRevision({ text: 'Ebb', documentId: 'low-water-1' });
   await new Promise((resolve) => setTimeout(resolve));
@@ -68,7 +68,7 @@ test('the open document is revised in its editor, and only when nothing waits to
   expect(state().pendingInsertion).toBeNull();
 });
 
-test('a rewrite is put in the place of its words, and kept when they have changed', async () => {
+test('a rewrite replaces the selection, and stays open if the selection has changed', async () => {
   const { callbacks, state, prompts, answer } = write([' The sea left. ']);
   void callbacks.onRewriteSelection(PASSAGE);
   callbacks.onReplaceSelection();
@@ -95,7 +95,7 @@ test.each<[string, (session: ReturnType<typeof write>) => void]>([
       ctx.store.setState({ selectedDocumentId: 'low-water-1' });
     },
   ],
-])('the answer to a rewrite that was %s is dropped', async (_, end) => {
+])('the response to a rewrite that was %s is ignored', async (_, end) => {
   const session = write(['The sea left.']);
   void session.callbacks.onRewriteSelection(PASSAGE);
   end(session);
@@ -116,7 +116,7 @@ test('the author is told when a rewrite is not possible', async () => {
   ]);
 });
 
-test('a book is analysed as it is read, without pages that hold no prose', () => {
+test('a style analysis reads the pages in book order, without those that contain no prose', () => {
   const page = (id: string, sortOrder: number, change = {}) =>
     newDocument({
       ...{ id, sortOrder, projectId: 'p', parentId: 'book', title: id },

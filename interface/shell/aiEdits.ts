@@ -1,4 +1,4 @@
-/** Carries what the assistant wrote into documents, and asks it for a rewrite of a selection. */
+/** Puts the assistant's texts into documents, and requests rewrites of a selection and style analyses. */
 import { resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord } from '../../shared/records';
 import { htmlToText } from '../../shared/text/htmlToText';
@@ -35,9 +35,9 @@ const revisionHtml = (text: string): string =>
     .join('\n');
 
 /**
- * Makes a text the whole content of a document. Answers the record once the store has it, else null, and "changed"
- * when the document has other words than each of the contents that the text may take the place of. The open document
- * changes in the editor, as one step that can be undone: stored behind its back, the next key would overwrite it.
+ * Replaces the whole content of a document. Returns the saved record, null if nothing was saved, or "changed" if the
+ * document's words match none of the contents in `madeFrom`. The text of the open document is replaced in the editor,
+ * as one undo step: if it were saved directly, the editor's next autosave would overwrite it.
  */
 export async function applyAIRevision(
   ctx: SessionContext,
@@ -65,13 +65,13 @@ export async function applyAIRevision(
     wordCount: text.match(/\S+/g)?.length ?? 0,
   });
   if (!answer) return null;
-  // First, while the list still holds the count before.
+  // Before `onSaved`, because the previous word count is read from the document list.
   authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount, databasePath);
   onSaved(answer.document);
   return answer.document;
 }
 
-/** Ends when the editor has taken the text. */
+/** Resolves once the editor has inserted the text. */
 function insertIntoEditor(store: SessionStore, insertion: Omit<PendingInsertion, 'nonce'>): Promise<void> {
   const pendingInsertion = { ...insertion, nonce: Date.now() };
   return new Promise((resolve) => {
@@ -98,7 +98,7 @@ export function applyChapterMetadata(
     store.setState({ pendingChapterMetadata: { documentId, title, subtitle, nonce: Date.now() } });
 }
 
-/** The book that the open text belongs to, when it is the active one. */
+/** The book of the open text, if it is the active book; without an open text, the active book. */
 const bookScope = (state: SessionState) =>
   resolveAIBookScope({
     documents: state.documents,
@@ -154,7 +154,7 @@ export function replaceSelection({ store }: SessionContext): void {
   });
 }
 
-/** An answer that is still on its way is dropped when it comes. */
+/** Closes the rewrite. If its response is still to come, it will be ignored. */
 export function dismissRewrite({ store, work }: SessionContext): void {
   work.rewriteRequests += 1;
   store.setState(({ pendingInsertion }) => ({
@@ -163,13 +163,12 @@ export function dismissRewrite({ store, work }: SessionContext): void {
   }));
 }
 
-/** A rewrite belongs to the text it was asked for: it ends when the author goes to another. */
+/** Closes the rewrite if the author has gone to another text. */
 export function leaveRewrite(ctx: SessionContext, state: SessionState): void {
   const { rewriteState } = state;
   if (rewriteState && !isSameAIRequestOrigin(rewriteState.origin, rewriteOrigin(state))) dismissRewrite(ctx);
 }
 
-/** Rejects with what the analysis panel shows. */
 export async function analyzeStyle(
   { store, bridge }: SessionContext,
   scope: WritingAnalysisScope,

@@ -3,8 +3,8 @@ import { applyNativeAuthorState } from '../settings/nativeAuthorState';
 import { restorePortablePreferences } from '../settings/portable/preferences';
 
 /**
- * What a snapshot can carry of the author's own arrangement (a portable copy, a restored backup) belongs in local
- * storage before any view reads it. Each step takes its part of the snapshot and throws when it cannot be written.
+ * After a restored backup or an imported portable copy, the snapshot contains the author's own settings. Each step
+ * writes some of them to local storage, before any component reads them, and throws if that fails.
  */
 const steps: ((snapshot: WorkspaceSnapshot) => void)[] = [
   ({ databasePath, nativeAuthorState, projects }) => {
@@ -16,7 +16,7 @@ const steps: ((snapshot: WorkspaceSnapshot) => void)[] = [
   },
 ];
 
-/** Runs every step and answers the first failure, or null: the workspace opens either way. */
+/** Runs every step. Returns the first error, or null: the workspace opens in any case. */
 export function restoreAuthorState(snapshot: WorkspaceSnapshot): unknown {
   let failure: unknown = null;
   for (const step of steps) {

@@ -25,7 +25,7 @@ afterEach(() => {
   endText();
 });
 
-test('a backup writes what is unsaved first, and the page takes no input until it is made', async () => {
+test('before a backup everything is saved, and input is blocked until it is made', async () => {
   const steps: string[] = [];
   let isUnsaved = true;
   endText = registerAutosave({
@@ -51,14 +51,14 @@ test.each<[string, () => unknown]>([
   ['a dialog is open', () => document.body.insertAdjacentHTML('beforeend', '<div role="dialog">')],
   ['a character is unsaved', () => registerForm({ isUnsaved: () => true, mayLeave: () => false })],
   ['the first load has not ended', () => session.ctx.store.setState({ workspaceReady: false })],
-])('refused and left as it was while %s', async (_, arrange) => {
+])('a backup is refused and changes nothing while %s', async (_, arrange) => {
   const undo = arrange();
   await expect(hook().prepare('a', key())).rejects.toThrow(NOT_READY);
   expect(document.body.inert).toBe(false);
   if (typeof undo === 'function') undo();
 });
 
-test('an edit is not given up for a backup that waits no longer', async () => {
+test('the question about unsaved changes closes when the host no longer waits for the backup', async () => {
   const discard = vi.fn();
   const leave = registerForm({
     isUnsaved: () => true,
@@ -80,7 +80,7 @@ test('text that cannot be saved stops the backup', async () => {
   expect(document.body.inert).toBe(false);
 });
 
-test('it waits for a refresh under way, and another workspace ends the request', async () => {
+test('a backup waits for a running refresh, and opening another workspace cancels it', async () => {
   remove();
   const answer = later<WorkspaceSnapshot>();
   session = openTestSession({}, { documents: { getInitialDocument: () => answer.promise } });

@@ -1,6 +1,6 @@
 /**
- * The host asks before every backup: text still unsaved is written first, and nothing changes until the copy is made.
- * It reads the reason of a refusal from the error's text.
+ * The host calls this hook before every backup: it saves everything unsaved, and blocks input until the copy is made.
+ * The host knows the errors by their messages (`host/safety/handshake.ts`).
  */
 import type { NativeAuthorState } from '../../shared/records';
 import type { SessionContext } from '../session/context';
@@ -14,7 +14,7 @@ export interface NativeBackupHook {
     requestId: string,
     databasePath: string,
   ): Promise<{ ok: true; requestId: string; databasePath: string }>;
-  /** The key need not be the open workspace's: an update backs up every library in turn. */
+  /** The author's settings for a library. It needn't be the open one: before an update, all libraries are backed up. */
   capture(requestId: string, databasePath: string, projectIds: string[]): NativeAuthorState;
   confirm(requestId: string): boolean;
   release(requestId: string): void;
@@ -26,26 +26,26 @@ declare global {
   }
 }
 
-/** Each workspace gets a hook of its own: a request to the one before ends with it. Answers how to remove the hook. */
+/** Installs a new hook for each workspace, and ends requests to the previous one. Returns a function to remove it. */
 export function installBackupHook(ctx: SessionContext): () => void {
-  const page = createPageHold();
+  const input = createInputBlocker();
   let installed: { databasePath: string | null; workspaceReady: boolean; remove(): void } | null = null;
   const follow = () => {
     const { databasePath, workspaceReady } = ctx.store.getState();
     if (installed?.databasePath === databasePath && installed.workspaceReady === workspaceReady) return;
     installed?.remove();
-    installed = { databasePath, workspaceReady, remove: install(ctx, page) };
+    installed = { databasePath, workspaceReady, remove: install(ctx, input) };
   };
   follow();
   const unsubscribe = ctx.store.subscribe(follow);
   return () => {
     unsubscribe();
     installed?.remove();
-    page.end();
+    input.remove();
   };
 }
 
-function install({ store, work }: SessionContext, page: PageHold): () => void {
+function install({ store, work }: SessionContext, input: InputBlocker): () => void {
   const isHeld = (requestId: string) => work.nativeBackupRequestId === requestId;
   const isReady = (databasePath: string) => {
     const open = store.getState();
@@ -68,7 +68,7 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
         work.nativeBackupRequestId = null;
         throw notReady();
       }
-      page.hold();
+      input.block();
       await work.refreshChain;
       if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
       const isSaved = await saveEverything();
@@ -83,8 +83,8 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
     release(requestId) {
       if (!isHeld(requestId)) return;
       work.nativeBackupRequestId = null;
-      withdrawQuestion(); // the host has waited long enough: what is given up now would be lost for nothing
-      page.release();
+      withdrawQuestion(); // the host has given up: changes that the author discards now would be lost for nothing
+      input.unblock();
     },
   };
   window.__lorewickNativeBackup = hook;
@@ -94,33 +94,33 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
   };
 }
 
-type PageHold = ReturnType<typeof createPageHold>;
+type InputBlocker = ReturnType<typeof createInputBlocker>;
 
-/** Keeps every input from the page: popups stand beside the root element, and shortcuts listen on the window. */
-function createPageHold() {
-  let isHolding = false;
+/** Blocks the whole body, because popups are outside the root element, and keys, because shortcuts need no focus. */
+function createInputBlocker() {
+  let isBlocked = false;
   let wasInert = false;
   let focused: Element | null = null;
   const swallow = (event: Event) => {
-    if (!isHolding) return;
+    if (!isBlocked) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  // Listening from the start puts it before the shortcuts of the views.
+  // Added at once, so that it is called before the listeners of shortcuts.
   window.addEventListener('keydown', swallow, true);
   return {
-    hold() {
-      isHolding = true;
+    block() {
+      isBlocked = true;
       wasInert = document.body.inert;
       focused = document.activeElement;
       document.body.inert = true;
     },
-    release() {
-      if (!isHolding) return;
-      isHolding = false;
+    unblock() {
+      if (!isBlocked) return;
+      isBlocked = false;
       document.body.inert = wasInert;
       giveFocus(focused);
     },
-    end: () => window.removeEventListener('keydown', swallow, true),
+    remove: () => window.removeEventListener('keydown', swallow, true),
   };
 }

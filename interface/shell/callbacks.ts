@@ -41,12 +41,12 @@ import {
   rewriteSelection,
 } from './aiEdits';
 
-/** The callbacks of one workspace: those of a view that outlived its workspace no longer touch the lists. */
+/** The callbacks for one workspace. Called after another one was opened, they don't change its documents. */
 export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
   const { store } = ctx;
   const { databasePath } = store.getState();
 
-  /** A page may answer after the author has gone to another project: its records are not for this list. */
+  /** Ignores documents of another project: a response may arrive after the author has switched projects. */
   const changeDocuments = (
     sent: readonly DocumentRecord[],
     change: (held: DocumentRecord[]) => DocumentRecord[],
@@ -102,7 +102,7 @@ export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
     onNavPreferencesChange(change) {
       store.setState((state) => ({ workspacePreferences: { ...state.workspacePreferences, ...change } }));
       ctx.bridge.workspace.savePreferences(change).catch(() => {
-        // The arrangement holds until the window closes.
+        // If it isn't saved, the arrangement lasts until the window closes.
       });
     },
     onProjectTabChange: (tab) =>

@@ -3,14 +3,14 @@ import { createRoot } from 'react-dom/client';
 import { getStoredLocale, LocaleProvider, loadLocale } from '../i18n';
 import { isThemeModeSelectable } from '../journey/themes/unlocks';
 import { Questions } from '../session/questions';
-import { followPausedFocus, holdStrayPresses } from '../ui';
+import { ignoreStrayDoubleClicks, restoreFocusWhenEnabled } from '../ui';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 import { App } from './App';
-import { followLostFocus } from './frame/lostFocus';
-import { fetchViews } from './pages/fetchedPages';
+import { recoverLostFocus } from './frame/lostFocus';
+import { preloadViews } from './pages/fetchedPages';
 
-/** Outside the application's own window there is no host: development then runs on one in memory. */
+/** In development, the page may run in a plain browser, without a host: then it gets a mock in memory. */
 async function connectHost() {
   if (import.meta.env.DEV && !window.lorewick) {
     const { createStandIn } = await import('../standIn/standIn');
@@ -21,7 +21,7 @@ async function connectHost() {
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no element with the id "root".');
 const mounted = createRoot(root);
-// Texts that can't be loaded stay English.
+// If the texts of another language can't be loaded, the interface stays English.
 const texts = loadLocale(getStoredLocale()).catch((error) => console.error(error));
 Promise.all([connectHost(), texts]).then(
   () =>
@@ -37,7 +37,7 @@ Promise.all([connectHost(), texts]).then(
     ),
   (error) => console.error(error),
 );
-followPausedFocus();
-followLostFocus();
-holdStrayPresses();
-void fetchViews();
+restoreFocusWhenEnabled();
+recoverLostFocus();
+ignoreStrayDoubleClicks();
+void preloadViews();

@@ -16,7 +16,7 @@ import { rememberWritingDestination } from '../session/writingDestination';
 import { TAG_CHANGED_EVENT, TAG_OPEN_EVENT } from '../storybible/tags/tagEvents';
 import { leaveRewrite } from './aiEdits';
 
-/** Loads the workspace and keeps the session in step with the window around it. Answers how to stop. */
+/** Loads the workspace, and connects the session to events of the window. Returns a function that disconnects it. */
 export function startSession(ctx: SessionContext): () => void {
   const listening = new AbortController();
   const listen = (name: string, listener: (detail: Record<string, unknown>) => void) =>
@@ -50,7 +50,7 @@ export function startSession(ctx: SessionContext): () => void {
   void loadWorkspace(ctx);
   ctx.bridge.app.getVersion().then(
     (appVersion) => ctx.store.setState({ appVersion: appVersion || null }),
-    () => {}, // Without a version there is no "What's new".
+    () => {}, // Without a version, the "What's new" dialog isn't shown.
   );
   return () => {
     listening.abort();
@@ -59,7 +59,7 @@ export function startSession(ctx: SessionContext): () => void {
   };
 }
 
-/** What follows from a change of these fields, whoever made it. */
+/** Side effects of state changes: `react` runs when one of the `fields` has changed. */
 const reactions: { fields: (keyof SessionState)[]; react(ctx: SessionContext, state: SessionState): void }[] =
   [
     {

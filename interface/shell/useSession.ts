@@ -7,7 +7,7 @@ import type { EditorFeed } from './frame/editorFeed';
 import type { FrameState, FrameStore } from './frame/frameStore';
 import type { SidebarLayoutStore } from './sidebar/layout';
 
-/** Only constants: what changes is read from the stores with selectors, so that nothing redraws without need. */
+/** Contains only constants. State is read from the stores with selectors, to avoid needless rerenders. */
 export interface Session {
   ctx: SessionContext;
   callbacks: SessionCallbacks;

@@ -2,7 +2,7 @@ import { useTranslation } from '../i18n';
 import { getTerminologyForSection, getTerminologyFromPlugins } from '../session/terminology';
 import { useSessionState } from './useSession';
 
-/** The words for books and chapters in the project shown. */
+/** The words for books and chapters in the open project. */
 export function useTerms() {
   const t = useTranslation();
   const enabledPluginIds = useSessionState((state) => state.enabledPluginIds);
@@ -10,7 +10,7 @@ export function useTerms() {
   return getTerminologyFromPlugins(enabledPluginIds, projectType, t);
 }
 
-/** The list pages have words of their own. */
+/** The words for the list page of a section: "Blog posts" always uses those of a blog. */
 export const useSectionTerms = (section: string) =>
   getTerminologyForSection(
     section,

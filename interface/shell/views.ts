@@ -1,10 +1,9 @@
 /**
- * The views that other folders give to the shell, a line each. The code of a page is fetched when it is first shown,
- * or before, while the window is idle.
+ * The pages that other folders provide, and the right sidebar. They are lazy: their code is loaded when they are first
+ * shown, or before that while the window is idle.
  */
 import { lazy } from './pages/fetchedPages';
 
-/** Every page of the main region by its name. */
 export const pages = {
   DashboardPage: lazy(async () => ({ default: (await import('../books/home/DashboardPage')).DashboardPage })),
   SettingsPage: lazy(async () => ({
@@ -71,6 +70,6 @@ export const pages = {
   WritingPage: lazy(async () => ({ default: (await import('./pages/WritingPage')).WritingPage })),
 };
 
-export const RightSidebar = lazy(async () => ({
+export const LazyRightSidebar = lazy(async () => ({
   default: (await import('./rail/RightSidebar')).RightSidebar,
 }));

@@ -28,7 +28,7 @@ const words = (text: string) => ({
   wordCount: text.split(' ').length,
 });
 
-/** Two books with chapters, a note and a blog post; and a book of another project. */
+/** Two books with chapters, a note and a blog post, and a book in another project. */
 export function sampleDocuments(): DocumentRecord[] {
   const book = (projectId: string, id: string, title: string, chapters: string[]) => [
     newDocument({ id, projectId, type: 'manuscript', title, manuscriptKind: 'novel' }),

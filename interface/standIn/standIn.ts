@@ -1,6 +1,5 @@
 /**
- * A host that lives in memory: the interface runs in a plain browser (`npx vite`), and session operations run
- * in tests without a bridge. Nothing of it reaches a build. It answers with copies, as a real host does.
+ * A mock host in memory, for the interface in a plain browser (`npx vite`) and for tests. It isn't part of any build.
  */
 import type { Lorewick } from '../../shared/bridge';
 import { getDefaultEnabledPluginIds } from '../../shared/features/rules';
@@ -145,7 +144,7 @@ const NAMESPACES = [
   ...['ai', 'aiMemory'],
 ] as (keyof StandInOperations)[];
 
-/** Lists that the stand-in doesn't keep are empty, its events never come, everything else is refused by name. */
+/** Operations that the mock doesn't implement: `list…` returns an empty list, `on…` never fires, all others reject. */
 function namespace(path: string, known: object): object {
   return new Proxy(known, {
     get(target, name) {

@@ -7,7 +7,7 @@ import { Questions } from '../session/questions';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 
-// For tests of components in jsdom, which measures nothing and knows no system theme.
+// jsdom has no layout and no system theme, so the functions for them are mocked.
 Object.assign(globalThis, {
   IS_REACT_ACT_ENVIRONMENT: true,
   ResizeObserver: class {
@@ -27,7 +27,7 @@ const clear = async () => {
   document.body.replaceChildren();
 };
 
-/** Draws a view inside everything that the application has around it, until the test ends. */
+/** Renders a view within the application's providers. It is unmounted when the test ends. */
 export async function drawPage(view: ReactNode): Promise<void> {
   await clear();
   onTestFinished(clear);
@@ -35,7 +35,7 @@ export async function drawPage(view: ReactNode): Promise<void> {
   await redraw(view);
 }
 
-/** Draws the same view with other properties. */
+/** Renders the same view again, with other properties. */
 export const redraw = (view: ReactNode): Promise<void> =>
   act(async () =>
     root?.render(
@@ -72,7 +72,7 @@ export const click = (element: HTMLElement): Promise<void> =>
     element.click();
   });
 
-/** Answers what the program asks, and with the text of the question. */
+/** Clicks a button of the open confirmation dialog, and returns the dialog's text. */
 export async function answerQuestion(isAgreed: boolean): Promise<string | null> {
   const dialog = [...document.querySelectorAll('[role="dialog"]')].at(-1);
   const [cancel, agree] = dialog?.querySelectorAll('button') ?? [];
@@ -81,7 +81,7 @@ export async function answerQuestion(isAgreed: boolean): Promise<string | null> 
   return dialog.querySelector('p')?.textContent ?? null;
 }
 
-/** Puts a text into a field, or chooses an option. */
+/** Types a text into a field, or selects an option. */
 export const enter = (element: HTMLElement, text: string): Promise<void> =>
   act(async () => {
     // React overrides the property on the element itself to notice changes; the prototype's is the real one.
@@ -89,7 +89,7 @@ export const enter = (element: HTMLElement, text: string): Promise<void> =>
     element.dispatchEvent(new Event(element.tagName === 'SELECT' ? 'change' : 'input', { bubbles: true }));
   });
 
-/** Presses a key where the focus is. */
+/** Presses a key on the focused element. */
 export const press = (key: string, modifiers: KeyboardEventInit = {}): Promise<void> =>
   act(async () => {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers });

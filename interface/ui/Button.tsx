@@ -6,17 +6,17 @@ import { tooltip } from './tooltip';
 import { Spinner } from './Waiting';
 
 interface ButtonProps extends ComponentProps<'button'> {
-  /** Ghost by default; one "accent" in a view; "plain" inside bars and cards; "danger" for what cannot be undone. */
+  /** "accent": the main button of a view. "plain": inside bars and cards. "danger": for what can't be undone. */
   tone?: 'ghost' | 'accent' | 'plain' | 'danger';
   /** 28, 32 or 40 px high; "large" is for the buttons of a dialog. */
   size?: 'small' | 'medium' | 'large';
   icon?: LucideIcon;
   endIcon?: LucideIcon;
-  /** Shows a turning icon and takes no clicks. */
+  /** Shows a spinner and ignores clicks. */
   busy?: boolean;
 }
 
-/** A busy button keeps the focus: a disabled one would drop it, and the keyboard's place on the page with it. */
+/** A busy button isn't `disabled`: it would lose the focus, and Tab would start again at the top of the page. */
 const whileBusy = (busy: boolean | undefined): ComponentProps<'button'> | false | undefined =>
   busy && { 'aria-busy': true, 'aria-disabled': true, onClick: (event) => event.preventDefault() };
 
@@ -46,7 +46,7 @@ export function Button({
   );
 }
 
-/** A page of the web that looks like a button. It opens in the author's browser. */
+/** A link to a web page that looks like a button. It opens in the author's browser. */
 export function ButtonLink({
   tone = 'ghost',
   size = 'medium',
@@ -69,14 +69,14 @@ export function ButtonLink({
 }
 
 interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'> {
-  /** Its name, and its tooltip. */
+  /** The tooltip, and the accessible name. */
   label: string;
   icon: LucideIcon;
-  /** Shows a turning icon and takes no clicks. */
+  /** Shows a spinner and ignores clicks. */
   busy?: boolean;
   /** 24, 28 or 32 px: inside rows, in toolbars and cards, in the top bar. */
   size?: 'small' | 'medium' | 'large';
-  /** For a button that stays on. */
+  /** For a toggle button: whether it is on. */
   pressed?: boolean;
   /** Adds the small arrow of a button that opens a menu. */
   drop?: boolean;

@@ -2,17 +2,17 @@ import type { ComponentProps } from 'react';
 import styles from './Card.module.css';
 import { classes } from './classes';
 
-/** A ground and a hairline, nothing more. No card inside a card. */
+/** A box with a background and a thin border. Don't put a card inside a card. */
 export function Card({ className, ...rest }: ComponentProps<'section'>) {
   return <section {...rest} className={classes(styles.card, className)} />;
 }
 
-/** A card that is one button. */
+/** A card that is a button as a whole. */
 export function CardButton({ className, ...rest }: ComponentProps<'button'>) {
   return <button type="button" {...rest} className={classes(styles.card, styles.button, className)} />;
 }
 
-/** A thin bar; a reached goal takes gold. */
+/** A thin progress bar. */
 export function ProgressBar({
   value,
   max = 100,
@@ -22,9 +22,9 @@ export function ProgressBar({
 }: {
   value: number;
   max?: number;
-  /** Names the bar for assistive technology. */
+  /** The accessible name. */
   label: string;
-  /** The bar stands for a goal of the author's. */
+  /** For the progress towards an author's goal: the full bar turns gold. */
   isGoal?: boolean;
   className?: string;
 }) {

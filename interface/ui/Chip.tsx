@@ -6,15 +6,15 @@ import { tooltip } from './tooltip';
 
 interface ChipProps {
   icon?: LucideIcon;
-  /** Makes it a button: a filter or a choice. */
+  /** Makes the chip a button, e.g. for a filter. */
   onClick?: () => void;
-  /** For a button that stays on. */
+  /** For a toggle button: whether it is on. */
   pressed?: boolean;
-  /** Adds a small cross; `removeLabel` names it. */
+  /** Adds a small "x" button with `removeLabel` as its accessible name. */
   onRemove?: () => void;
   removeLabel?: string;
   disabled?: boolean;
-  /** For a button: says more than its text, as its name and its tooltip. */
+  /** For a button: a tooltip and accessible name that say more than its text. */
   label?: string;
   /** 32 px high instead of 24: for the choices of a form. */
   large?: boolean;
@@ -67,14 +67,14 @@ export function Chip({
   );
 }
 
-/** A status is a dot and a word. `color` is any CSS colour; grey unless given. */
+/** A coloured dot and a word. `color` is any CSS colour; default: grey. */
 export const Status = ({ color, children }: { color?: string; children: ReactNode }) => (
   <span className={styles.status} style={{ '--tone': color } as CSSProperties}>
     {children}
   </span>
 );
 
-/** A picture, or initials on the colour of the person. */
+/** A person's picture, or the initials on `color`. */
 export function Avatar({
   initials,
   src,

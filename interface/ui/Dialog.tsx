@@ -9,7 +9,7 @@ import styles from './Dialog.module.css';
 import { useEscape } from './escape';
 import { keepTabInside, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
-import { useKeysOnPurpose, useOwnPresses } from './presses';
+import { useDoubleClickGuard, useTypingGuard } from './presses';
 import { StatusCallout } from './StatusCallout';
 
 interface DialogProps {
@@ -18,28 +18,25 @@ interface DialogProps {
   line?: ReactNode;
   /** 440, 640 or 880 px: a question, a form, a picker. */
   size?: 'question' | 'form' | 'picker';
-  /** Escape and the close button. Without it the dialog can only be left through its own buttons. */
+  /** Called by Escape and the close button. Without it, only the buttons in `actions` can close the dialog. */
   onClose?: () => void;
-  /**
-   * What `useUnsavedForm` answers for the form in it. Once the author has filled something in only the buttons close
-   * the dialog, no stray key and no slip of the hand.
-   */
+  /** From `useUnsavedForm`. While the form has unsaved changes, Escape and clicks outside don't close the dialog. */
   form?: FormState;
-  /** Work is running that must not be left: until it ends, nothing closes the dialog. */
+  /** An operation is running: until it ends, the author can't close the dialog. */
   busy?: boolean;
-  /** Names the close button; "Close" unless given. */
+  /** The close button's accessible name; default: "Close". */
   closeLabel?: string;
-  /** Also closes with a press beside the dialog: for pickers and what only shows something. */
+  /** A click outside closes the dialog too: for pickers, and dialogs that only show something. */
   closesOutside?: boolean;
   /** Buttons at the bottom right, the main one last. Give them size="large". */
   actions?: ReactNode;
-  /** Its place in layers.css, for what opens above other dialogs. */
+  /** The z-index, by its name in layers.css: for dialogs that open above others. */
   layer?: 'dialog' | 'character-dialog' | 'media-picker' | 'confirm';
   className?: string;
   children?: ReactNode;
 }
 
-/** Shown while it is rendered. Focus goes to `autoFocus`, else to the first field, and returns at the end. */
+/** A modal dialog, open while it is rendered. It focuses the element with `autoFocus`, or else its first field. */
 export function Dialog({
   title,
   line,
@@ -61,12 +58,12 @@ export function Dialog({
   useEscape(dismiss);
   useReturnFocus(dialog);
   const presses = {
-    ...useOwnPresses(),
+    ...useDoubleClickGuard(),
     onMouseDown: (event: MouseEvent) => {
       if (event.target !== event.currentTarget) return;
-      event.preventDefault(); // the focus stays in the field
+      event.preventDefault(); // a click beside the dialog leaves the focus where it is
       const { activeElement } = document;
-      // The press closes the open list of a choice, and only that.
+      // If the list of a `<select>` is open, the click closes only that.
       if (activeElement instanceof HTMLOptionElement) activeElement.closest('select')?.focus();
       else if (closesOutside) dismiss();
     },
@@ -107,7 +104,7 @@ export function Dialog({
               />
             )}
           </div>
-          {/* A section, so that the head of a part of the dialog isn't taken for the head of the window. */}
+          {/* Within a `<section>`, screen readers don't take a `<header>` for that of the whole page. */}
           {children && <section className={styles.body}>{children}</section>}
           {form?.hasBlockedClosing && (
             <StatusCallout compact variant="error" className={styles.held}>
@@ -124,21 +121,21 @@ export function Dialog({
 
 interface ConfirmDialogProps {
   title: ReactNode;
-  /** What will happen. */
+  /** What will happen, in a line under the title. */
   message?: ReactNode;
   confirmLabel: string;
-  /** "Cancel" unless given. */
+  /** Default: "Cancel". */
   cancelLabel?: string;
-  /** For what cannot be undone: red, and never preselected. */
+  /** For what can't be undone: the confirming button is red, and "Cancel" has the focus. */
   danger?: boolean;
-  /** While the confirmed work runs, both buttons wait. */
+  /** The confirmed operation is running: both buttons ignore clicks. */
   busy?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
   children?: ReactNode;
 }
 
-/** For whoever asks without a view of its own there is `ask` in `session/questions.tsx`. */
+/** Code outside components opens this dialog with `ask` in `session/questions.tsx`. */
 export function ConfirmDialog({
   title,
   message,
@@ -151,7 +148,7 @@ export function ConfirmDialog({
   children,
 }: ConfirmDialogProps) {
   const t = useTranslation();
-  const keys = useKeysOnPurpose();
+  const keys = useTypingGuard();
   return (
     <Dialog
       title={title}

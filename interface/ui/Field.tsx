@@ -6,19 +6,19 @@ import { classes } from './classes';
 import styles from './Field.module.css';
 
 interface FieldFrame {
-  /** Stands above the field, or names it unseen with `hideLabel`. */
+  /** Shown above the field. With `hideLabel`, it is only the accessible name. */
   label: string;
   hideLabel?: boolean;
   /** A grey line under the field. */
   hint?: ReactNode;
-  /** A red line under the field; the field is marked as wrong while it is there. */
+  /** A red line under the field, which is then marked as invalid. */
   error?: ReactNode;
-  /** For a control that something outside looks up; otherwise it gets one of its own. */
+  /** The control's id; default: a generated one. */
   id?: string;
   className?: string;
 }
 
-/** What connects a control with its label and its messages. */
+/** The attributes that connect a control with its label and its messages. */
 interface ControlNames {
   id: string;
   'aria-label'?: string;
@@ -26,7 +26,7 @@ interface ControlNames {
   'aria-describedby'?: string;
 }
 
-/** Label, control and messages. For a control of one's own, take the names that `children` is given. */
+/** A control with its label and messages. `children` renders the control, with the attributes that it is given. */
 export function Field({
   label,
   hideLabel,
@@ -67,9 +67,9 @@ type Control<Tag extends 'input' | 'textarea' | 'select'> = FieldFrame &
 interface TextFieldProps extends Control<'input'> {
   value: string;
   onChange: (value: string) => void;
-  /** Stands inside the field: a search field takes lucide's Search. */
+  /** Shown inside the field, before the text. */
   icon?: LucideIcon;
-  /** Stands inside the field at its end. */
+  /** Shown inside the field, after the text. */
   end?: ReactNode;
 }
 
@@ -105,7 +105,7 @@ export function TextField({
   );
 }
 
-/** Its label stands inside it, and a cross that empties it. */
+/** A search field with its label as placeholder, and a button that clears it. */
 export function SearchField({
   label,
   placeholder = label,
@@ -165,10 +165,10 @@ export function TextArea({
 export interface SelectOption<Value extends string = string> {
   value: Value;
   label: string;
-  /** The heading under which it stands; options without one come first. */
+  /** The heading that the option is listed under; options without one come first. */
   group?: string;
   disabled?: boolean;
-  /** Shown while it is chosen, but not offered. */
+  /** Not in the list, but shown if it is the field's value. */
   hidden?: boolean;
 }
 
@@ -210,7 +210,7 @@ export function Select<Value extends string>({
             onChange={(event) => onChange(event.target.value as Value)}
             className={classes(styles.input, styles.select)}
           >
-            {/* The browser's own text of the choice would run under the arrow. */}
+            {/* Replaces the browser's text of the selected option, which would run under the arrow. */}
             <button type="button" tabIndex={-1}>
               {options.find((option) => option.value === value)?.label}
             </button>
@@ -253,7 +253,7 @@ export function Checkbox({ label, hint, checked, onChange, className, ...rest }:
   );
 }
 
-/** For a setting that holds at once; what waits for a "Save" takes a Checkbox. */
+/** For a setting that applies at once. In a form with a "Save" button, use `Checkbox`. */
 export function Switch({ label, hint, checked, onChange, className, ...rest }: CheckboxProps) {
   return (
     <label className={classes(styles.check, styles.switch, className)}>

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { classes } from './classes';
 import styles from './Fold.module.css';
 
-/** What is only wanted now and then: closed whenever it is shown anew. */
+/** A collapsible section, closed at first. */
 export const Fold = ({
   title,
   className,
@@ -12,7 +12,7 @@ export const Fold = ({
 }: {
   title: ReactNode;
   className?: string;
-  /** For what is costly to show. */
+  /** For callers that render costly content only while the section is open. */
   onToggle?(isOpen: boolean): void;
   children: ReactNode;
 }) => (

@@ -10,7 +10,7 @@ export function List({
   children,
 }: {
   label?: string;
-  /** Stands in, behind a hairline. */
+  /** Indented, with a thin line at the left. */
   nested?: boolean;
   className?: string;
   children: ReactNode;
@@ -24,19 +24,19 @@ export function List({
 
 interface RowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
   icon?: ComponentType;
-  /** Stands before the row's own button: a toggle or a number. */
+  /** Shown before the row's button: a toggle or a number. */
   start?: ReactNode;
   /** A grey second line. */
   detail?: ReactNode;
-  /** Grey at the right: a count or a date. */
+  /** Grey text at the right: a count or a date. */
   end?: ReactNode;
-  /** Buttons at the right; they take their own clicks. */
+  /** Buttons at the right, with click handlers of their own. */
   actions?: ReactNode;
-  /** Where one is: accent ground and text. */
+  /** Highlights the row of the current page or record. */
   current?: boolean;
   disabled?: boolean;
   onClick?: () => void;
-  /** Further properties of the button that the row is. */
+  /** Further properties for the `<button>` that fills the row. */
   button?: ComponentProps<'button'> & { [name: `data-${string}`]: string | undefined };
 }
 

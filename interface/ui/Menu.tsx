@@ -14,17 +14,17 @@ import {
 import { classes } from './classes';
 import rows from './List.module.css';
 import styles from './Menu.module.css';
-import { type Anchor, type Place, Popup } from './Popup';
+import { type Anchor, type PlacePopup, Popup } from './Popup';
 
 const LEAVE_DELAY_MS = 160;
 
-/** Closes the whole menu, from an item however deep. */
+/** Closes the whole menu, also for items in submenus. */
 const CloseMenu = createContext<() => void>(() => {});
 
-/** Arrow keys, Home and End walk the items; a letter goes to the next item that begins with it. */
+/** Arrow keys, Home and End move the focus; a letter moves it to the next item that begins with it. */
 function walkItems(event: KeyboardEvent<HTMLElement>): void {
   const menu = event.currentTarget;
-  if (!menu.contains(event.target as Node)) return; // from a submenu, which stands elsewhere in the page
+  if (!menu.contains(event.target as Node)) return; // React also bubbles the events of submenus up to here
   const items = [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')];
   const at = items.indexOf(document.activeElement as HTMLElement);
   const to = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1, Home: 0, End: -1 }[event.key];
@@ -39,12 +39,12 @@ function walkItems(event: KeyboardEvent<HTMLElement>): void {
 }
 
 interface MenuFrame {
-  /** Names the menu for assistive technology. */
+  /** The accessible name. */
   label: string;
-  /** 220 px unless given. */
+  /** In pixels; default: 220. */
   width?: number;
   align?: 'start' | 'end';
-  place?: Place;
+  place?: PlacePopup;
   className?: string;
   /** MenuItem, Submenu, MenuLabel, MenuSeparator. */
   children: ReactNode;
@@ -55,7 +55,7 @@ interface PopupMenuProps extends MenuFrame {
   onClose: () => void;
 }
 
-/** A menu at an element or a point that one keeps oneself, such as a context menu. */
+/** A menu at an element or a point, open while it is rendered: for context menus. */
 export function PopupMenu({ onClose, width = 220, className, children, ...popup }: PopupMenuProps) {
   return (
     <Popup
@@ -99,15 +99,15 @@ interface MenuItemProps {
   onSelect: () => void;
   danger?: boolean;
   disabled?: boolean;
-  /** Grey at the right: a shortcut or a count. */
+  /** Grey text at the right: a shortcut or a count. */
   end?: ReactNode;
   /** A grey second line. */
   detail?: ReactNode;
-  /** For a choice: marks the one that holds. */
+  /** For one of several options: whether it is the selected one. */
   checked?: boolean;
-  /** For what is on or off by itself. */
+  /** For a toggle: whether it is on. */
   pressed?: boolean;
-  /** For work that the author waits for: whoever shows the menu closes it when all went well. */
+  /** Leaves the menu open, for an operation that can fail: the caller closes the menu after a success. */
   keepsOpen?: boolean;
   children: ReactNode;
 }
@@ -163,7 +163,7 @@ export function Submenu({
   icon?: LucideIcon;
   label: string;
   width?: number;
-  place?: Place;
+  place?: PlacePopup;
   disabled?: boolean;
   children: ReactNode;
 }) {
@@ -172,7 +172,7 @@ export function Submenu({
   const leaving = useRef(0);
   useEffect(() => () => clearTimeout(leaving.current), []);
   return (
-    // The pointer crosses a small gap on its way into the submenu, which React counts as inside this element.
+    // Closing is delayed, so that the pointer can cross the gap to the submenu. For React, that is inside this element.
     <div
       onPointerEnter={(event) => {
         clearTimeout(leaving.current);

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { classes } from './classes';
 import styles from './Page.module.css';
 
-/** The head of a page: where one is, its title, one grey line, and what can be done. */
+/** The header of a page: eyebrow, title, a grey line, and buttons. */
 export function PageHead({
   eyebrow,
   icon: Icon,
@@ -37,7 +37,7 @@ export function PageHead({
   );
 }
 
-/** What stands where nothing is yet: one sentence and the first step. */
+/** Shown instead of an empty list: a sentence, and a button for the first step. */
 export function EmptyState({
   icon: Icon,
   title,
@@ -65,7 +65,7 @@ export function EmptyState({
 
 const WIDTHS = ['60%', '100%', '80%'];
 
-/** Bars in the place of what is being loaded. They appear after a moment: most loads are over by then. */
+/** Grey bars as a placeholder while something loads. They appear after 150 ms: most loads are over by then. */
 export function Skeleton({
   lines = 3,
   label,

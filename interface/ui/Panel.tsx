@@ -2,7 +2,7 @@ import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import styles from './panels.module.css';
 
-/** What a part of the overview is about, and beside it the part itself. */
+/** A section of an overview page. Where there is room, its heading stands beside its content. */
 export function Panel({
   icon: Icon,
   title,

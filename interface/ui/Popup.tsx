@@ -14,21 +14,22 @@ import { classes } from './classes';
 import { useEscape } from './escape';
 import { keepTabInside, useReturnFocus } from './focus';
 import styles from './Popup.module.css';
-import { useOwnPresses } from './presses';
+import { useDoubleClickGuard } from './presses';
 
-/** The layer for popups opened from here: a dialog lifts its own above itself. */
+/** The z-index of popups. A dialog provides a higher one, for the popups that open in it. */
 export const PopupLayer = createContext('var(--z-popup)');
 
-/** An element, or a place in the window such as the pointer's. */
+/** What a popup opens at: an element, or a point in the window, e.g. that of a right click. */
 export type Anchor = Element | { x: number; y: number };
 
-/** Distances to the window's edges. A popup held at its `bottom` grows upwards. */
+/** Distances to the window's edges. With `bottom`, the popup grows upwards. */
 export interface Placement {
   left: number;
   top?: number;
   bottom?: number;
 }
-export type Place = (anchor: Element, popup: HTMLElement) => Placement;
+/** Computes the position of a popup. */
+export type PlacePopup = (anchor: Element, popup: HTMLElement) => Placement;
 
 const GAP = 4;
 const WINDOW_MARGIN = 8;
@@ -38,7 +39,7 @@ const edges = (anchor: Anchor) =>
     ? anchor.getBoundingClientRect()
     : { left: anchor.x, right: anchor.x, top: anchor.y, bottom: anchor.y };
 
-/** Beside or below the anchor; on its other side where the window ends. */
+/** Beside or below the anchor, or on its opposite side if the window has no room there. */
 function placeBeside(
   anchor: Anchor,
   popup: HTMLElement,
@@ -52,7 +53,7 @@ function placeBeside(
   let top = at.bottom + GAP;
   if (side === 'beside') {
     left = at.right + GAP + width <= innerWidth - WINDOW_MARGIN ? at.right + GAP : at.left - GAP - width;
-    top = at.top - 5; // the first row of a submenu stands level with the row that opened it
+    top = at.top - 5; // aligns the first row of a submenu with the row that opened it
   } else if (top + height > innerHeight - WINDOW_MARGIN && at.top - GAP - height >= WINDOW_MARGIN) {
     top = at.top - GAP - height;
   }
@@ -64,9 +65,9 @@ function placeBeside(
 
 const inPixels = (length: number | undefined) => (length === undefined ? '' : `${length}px`);
 
-/** Calls `onClose` for a press outside the popup, its anchor and the popups opened from it. */
+/** Calls `onClose` for a click outside the popup, its anchor and the popups opened from it. */
 function useOutsidePress(anchor: Anchor, onClose: () => void): () => void {
-  // React hands presses up through nested popups, although those stand elsewhere in the page.
+  // React bubbles events from a popup to the one that opened it, although their elements aren't nested in the page.
   const isInside = useRef(false);
   const close = useEffectEvent(onClose);
   useEffect(() => {
@@ -84,21 +85,21 @@ function useOutsidePress(anchor: Anchor, onClose: () => void): () => void {
 }
 
 export interface PopupProps {
-  /** Shown while there is one: `{anchor && <Popup anchor={anchor} ...>}`. */
+  /** A popup is open while it is rendered: `{anchor && <Popup anchor={anchor} ...>}`. */
   anchor: Anchor;
-  /** Escape, or a press outside. */
+  /** Called by Escape and by a click outside. */
   onClose: () => void;
-  /** Its name for assistive technology. */
+  /** The accessible name. */
   label: string;
   role?: 'dialog' | 'menu' | 'listbox';
   width?: number;
   side?: 'below' | 'beside';
   align?: 'start' | 'end';
-  /** For a popup at an element that has a rule of its own for where it stands. */
-  place?: Place;
-  /** Leave the focus where it is: for suggestions that one sees while typing. */
+  /** Replaces the default positioning, if the anchor is an element. */
+  place?: PlacePopup;
+  /** Doesn't take the focus: for suggestions while typing. */
   keepFocus?: boolean;
-  /** Above its anchor it becomes no smaller: a field at its top would move while the list below is searched. */
+  /** A popup above its anchor never shrinks: otherwise its search field would move when results are filtered out. */
   keepHeight?: boolean;
   className?: string;
   style?: CSSProperties;
@@ -130,7 +131,7 @@ export function Popup({
   const markInside = useOutsidePress(anchor, onClose);
   useEscape(onClose);
   useReturnFocus(popup);
-  const presses = useOwnPresses();
+  const presses = useDoubleClickGuard();
 
   useLayoutEffect(() => {
     const element = popup.current;
@@ -166,8 +167,8 @@ export function Popup({
   }, [keepFocus, popup]);
 
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: it always has one of the roles of the property
-    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: and each of them takes a label
+    // biome-ignore lint/a11y/noStaticElementInteractions: it always has a role
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: each of the possible roles takes a label
     <div
       ref={popup}
       role={role}
@@ -180,7 +181,7 @@ export function Popup({
         onKeyDown?.(event);
         if (role === 'dialog') keepTabInside(event);
         else if (event.key === 'Tab') {
-          // The popup stands at the window's end: the key moves on from what opened it.
+          // Tab moves on from the anchor: the popup itself is the last element of the page.
           if (anchor instanceof HTMLElement) anchor.focus();
           else event.preventDefault();
           onClose();

@@ -14,7 +14,7 @@ export const STATUS_ICONS: Record<StatusTone, LucideIcon> = {
 
 const isStatusTone = (value: string): value is StatusTone => Object.hasOwn(STATUS_ICONS, value);
 
-/** Border, ground and text of a tone, for views that draw their own notices; an unknown tone is neutral. */
+/** The CSS classes for the colours of a tone; an unknown tone looks like "info". */
 const getStatusCalloutClasses = (variant: string, isLight: boolean): string =>
   classes(
     styles.tone,
@@ -22,13 +22,13 @@ const getStatusCalloutClasses = (variant: string, isLight: boolean): string =>
     isLight ? styles.light : styles.dark,
   );
 
-/** The colours of one entry in a list of writing issues. */
+/** The CSS classes for the colours of an entry in a list of writing issues. */
 export const getIssueSeverityClasses = (severity: string, isLight: boolean): string =>
   severity === 'suggestion'
     ? classes(styles.tone, styles.suggestion, isLight ? styles.light : styles.dark)
     : getStatusCalloutClasses(severity, isLight);
 
-/** A notice that belongs to one place of a view. A failed load puts its "Try again" button inside. */
+/** A notice within a view. For a failed load, it contains the "Try again" button. */
 export function StatusCallout({
   variant = 'success',
   compact,
@@ -36,7 +36,7 @@ export function StatusCallout({
   children,
 }: {
   variant?: StatusTone;
-  /** Less room above and below. */
+  /** Less padding above and below. */
   compact?: boolean;
   className?: string;
   children: ReactNode;

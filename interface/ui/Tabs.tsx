@@ -4,20 +4,20 @@ import { classes } from './classes';
 import styles from './Tabs.module.css';
 import { tooltip } from './tooltip';
 
-export interface Choice<Value extends string = string> {
+interface TabOption<Value extends string = string> {
   value: Value;
   label: string;
   icon?: LucideIcon;
-  /** Says more than the label, as its tooltip. */
+  /** A tooltip that says more than the label. */
   hint?: string;
-  /** Stands in grey behind the label of a tab. */
+  /** Shown in grey after the label of a tab. */
   count?: number;
   /** A grey second line of a tab. */
   detail?: string;
   disabled?: boolean;
 }
 
-/** Moves focus along a row of buttons with the arrow keys, Home and End, and chooses where it lands. */
+/** Arrow keys, Home and End move the focus along a row of buttons, and click the button that gets it. */
 function moveWithArrows(event: KeyboardEvent<HTMLElement>): void {
   const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
   const at = buttons.indexOf(event.target as HTMLButtonElement);
@@ -30,28 +30,28 @@ function moveWithArrows(event: KeyboardEvent<HTMLElement>): void {
 }
 
 interface TabsProps<Value extends string> {
-  /** Names the row of tabs for assistive technology. */
+  /** The accessible name of the row of tabs. */
   label: string;
-  /** null while none is chosen: each is then reached with the Tab key. */
+  /** null if no tab is selected: then the Tab key reaches each of them. */
   value: Value | null;
   onChange: (value: Value) => void;
-  tabs: readonly Choice<Value>[];
+  tabs: readonly TabOption<Value>[];
   /** Icons alone, with tooltips. */
   iconsOnly?: boolean;
-  /** Tooltips beside labels, which a style sheet may hide where there is no room. */
+  /** Tooltips in addition to the labels, for a style sheet that hides the labels in a narrow column. */
   tooltips?: boolean;
-  /** What the ids of tabs and panels begin with, for whoever draws the panels; the one drawn here has `panel` itself. */
+  /** Prefixes of element ids, for callers that render the panels. With `children`, `panel` is the whole id. */
   ids?: { tab: string; panel: string };
   /** Shares the whole width between the tabs. */
   fill?: boolean;
-  /** Looks like a SegmentedControl: for tabs inside of what a tab shows. */
+  /** Looks like a SegmentedControl: for tabs inside a tab. */
   asSegment?: boolean;
   className?: string;
-  /** What the chosen tab shows. */
+  /** The content of the selected tab. */
   children?: ReactNode;
 }
 
-/** Tabs lead to different things; views of one thing switch in a SegmentedControl. */
+/** For different contents. To switch between views of the same content, use `SegmentedControl`. */
 export function Tabs<Value extends string>({
   label,
   value,
@@ -111,11 +111,11 @@ export function Tabs<Value extends string>({
 }
 
 interface SegmentedControlProps<Value extends string> {
-  /** Names the group for assistive technology. */
+  /** The accessible name of the group. */
   label: string;
   value: Value;
   onChange: (value: Value) => void;
-  options: readonly Choice<Value>[];
+  options: readonly TabOption<Value>[];
   iconsOnly?: boolean;
   className?: string;
 }

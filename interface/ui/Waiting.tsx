@@ -5,7 +5,7 @@ import styles from './Waiting.module.css';
 
 export const Spinner = () => <LoaderCircle className={styles.spinner} />;
 
-/** Says what is under way, once that takes longer than a blink. */
+/** A spinner with a text. It appears after 150 ms: most operations are over by then. */
 export const Waiting = ({ className, children }: { className?: string; children: ReactNode }) => (
   <p role="status" className={classes(styles.waiting, className)}>
     <Spinner />

@@ -1,3 +1,3 @@
-/** Class names joined for `className`; what is false or missing is left out. */
+/** Joins class names for `className`, without those that are false or missing. */
 export const classes = (...names: (string | false | null | undefined)[]): string =>
   names.filter(Boolean).join(' ');

@@ -1,15 +1,15 @@
 import { useEffect, useEffectEvent } from 'react';
 
 /**
- * The open layers (popups, menus, dialogs, find bar, focus mode ...), newest last. Escape goes to the newest only:
- * separate listeners would close two layers with one key.
+ * The open layers (popups, menus, dialogs, focus mode ...), newest last. Escape closes only the newest: with a listener
+ * in each layer, one key press would close several.
  */
 const layers: { close: () => void }[] = [];
 
 function onKeyDown(event: KeyboardEvent): void {
-  // A field that used the key itself prevents its default; an input method uses Escape to drop its suggestion.
+  // `defaultPrevented`: a field has handled the key. `isComposing`: an input method drops its suggestion.
   if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-  // The open list of a choice closes by itself; only while it is open can one of its options have the focus.
+  // The open list of a `<select>` closes by itself. Only while it is open can one of its options have the focus.
   if (event.target instanceof HTMLOptionElement) return;
   const newest = layers.at(-1);
   if (!newest) return;
@@ -17,7 +17,7 @@ function onKeyDown(event: KeyboardEvent): void {
   newest.close();
 }
 
-/** Puts a layer on top; the answer takes it away again. */
+/** Adds a layer. Returns a function that removes it. */
 function claimEscape(close: () => void): () => void {
   const layer = { close };
   if (layers.length === 0) window.addEventListener('keydown', onKeyDown);
@@ -30,7 +30,7 @@ function claimEscape(close: () => void): () => void {
   };
 }
 
-/** Claims Escape for as long as the component is shown and `active`. */
+/** Calls `close` on Escape while the component is mounted and `active`, unless a newer layer is open. */
 export function useEscape(close: () => void, active = true): void {
   const onEscape = useEffectEvent(close);
   useEffect(() => (active ? claimEscape(() => onEscape()) : undefined), [active]);

@@ -1,15 +1,15 @@
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { giveFocus } from './giveFocus';
 
-/** A `ref` for what appears on request: it may lie outside the visible part of the page. */
+/** A `ref` callback that scrolls a new element into view, e.g. the result of a button above it. */
 export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView?.({ block: 'nearest' });
 
-/** Every open layer, with what had the focus when it opened. */
+/** For every open layer, the element that had the focus before. */
 const openers = new WeakMap<Element, Element | null>();
 
 /**
- * When the layer goes and nothing else took the focus, it returns to where it was before. A dialog opened from a menu
- * outlives the menu's item, so the way leads back to what opened the menu.
+ * Restores the focus when a layer closes, unless another element has taken it. If the previous element is gone, such as
+ * the menu item that opened a dialog, the focus returns to the button that opened the menu.
  */
 export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
   const [before] = useState(() => document.activeElement);
@@ -28,10 +28,10 @@ export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
 }
 
 /**
- * Holds the two buttons that lead to the previous and the next page. The first and the last page switch off the button
- * that led there: the other one has the focus then.
+ * Returns a `ref` for the element that contains the buttons "Previous" and "Next". On the first and the last page one
+ * of them is disabled and would lose the focus: the other one gets it.
  */
-export function useTurner<Holder extends HTMLElement>(page: number): RefObject<Holder | null> {
+export function usePagerFocus<Holder extends HTMLElement>(page: number): RefObject<Holder | null> {
   const holder = useRef<Holder>(null);
   useLayoutEffect(() => {
     if (holder.current?.querySelector(':disabled') === document.activeElement)
@@ -40,7 +40,7 @@ export function useTurner<Holder extends HTMLElement>(page: number): RefObject<H
   return holder;
 }
 
-/** For the button that opens a field: when the field goes and nothing else was chosen, the button has the focus. */
+/** Returns a `ref` for the button that opens a field. It gets the focus when the field closes, if no element has it. */
 export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> {
   const opener = useRef<HTMLButtonElement>(null);
   const wasOpen = useRef(isOpen);
@@ -53,15 +53,15 @@ export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> 
 }
 
 /**
- * A control that is switched off while it has the focus, such as a field during a save, gets it back when it works
- * again, unless the author has gone on. Meanwhile its dialog has it: with nobody having it, Tab would go on behind the
- * dialog. Answers how to stop.
+ * A control that is disabled while it has the focus, such as a field during a save, gets it back once it is enabled,
+ * unless the author has moved the focus. Meanwhile the dialog around it has the focus: otherwise Tab would go on behind
+ * the dialog. Returns a function that stops this.
  */
-export function followPausedFocus(): () => void {
+export function restoreFocusWhenEnabled(): () => void {
   let paused: HTMLElement | null = null;
   const observer = new MutationObserver(() => {
     const { activeElement } = document;
-    const focused = activeElement?.closest('select') ?? activeElement; // one of its choices may have it
+    const focused = activeElement?.closest('select') ?? activeElement; // in an open list, an option has the focus
     if (focused instanceof HTMLElement && focused.matches(':disabled')) {
       paused = focused;
       focused.closest<HTMLElement>('[aria-modal="true"]')?.focus({ preventScroll: true });
@@ -70,7 +70,7 @@ export function followPausedFocus(): () => void {
       paused = null;
     }
   });
-  // Who presses elsewhere may want to scroll there with the next key. A double click ends on the control itself.
+  // After a click elsewhere, the author may want to scroll there with the keyboard.
   const onPress = ({ target }: Event) => {
     if (target instanceof Node && !paused?.contains(target)) paused = null;
   };
@@ -85,13 +85,13 @@ export function followPausedFocus(): () => void {
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
 
-/** What the Tab key reaches inside an element, in order. */
+/** The elements that the Tab key reaches inside an element, in order. */
 const focusable = (inside: Element): HTMLElement[] =>
   [...inside.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
   );
 
-/** Tab goes round in the layer that it is pressed in. */
+/** A focus trap: the `onKeyDown` handler of a layer that Tab must not leave. */
 export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   const layer = event.currentTarget;
   if (event.key !== 'Tab' || !layer.contains(event.target as Node)) return;
@@ -103,14 +103,14 @@ export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   (start ?? layer).focus();
 }
 
-/** For the first field of a dialog: Enter does what its main button does. */
+/** An `onKeyDown` handler for the first field of a dialog: Enter submits it. */
 export const onEnter =
-  (answer: () => unknown) =>
+  (submit: () => unknown) =>
   ({ key, nativeEvent }: KeyboardEvent): void => {
-    if (key === 'Enter' && !nativeEvent.isComposing) void answer();
+    if (key === 'Enter' && !nativeEvent.isComposing) void submit();
   };
 
-/** For a search field with its results, or a list of choices: the arrow keys go from one to the next. */
+/** An `onKeyDown` handler for a search field with its results: the arrow keys move the focus between them. */
 export function walkResults(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;

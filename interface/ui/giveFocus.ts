@@ -1,18 +1,18 @@
 /**
- * To where the focus was before, or to a whole page. A page takes it only for now: a press on an empty place in it takes
- * the focus from nobody.
+ * Focuses an element, even one that isn't focusable, such as a whole page. That has a `tabindex` only until it loses
+ * the focus: otherwise every click on an empty part of the page would move the focus there.
  */
-export function giveFocus(place: Element | null): void {
-  if (!(place instanceof HTMLElement) || !place.isConnected) return;
-  // The browser begins at the start of a text again; its editor knows where the caret was.
-  const { editor } = place as { editor?: { view: { focus(): void } } };
+export function giveFocus(target: Element | null): void {
+  if (!(target instanceof HTMLElement) || !target.isConnected) return;
+  // `target.focus()` would put the caret at the start of the text; the editor restores it.
+  const { editor } = target as { editor?: { view: { focus(): void } } };
   if (editor) {
     editor.view.focus();
     return;
   }
-  place.focus({ preventScroll: true });
-  if (document.activeElement === place || place.matches('body, :disabled')) return;
-  place.tabIndex = -1;
-  place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true });
-  place.focus({ preventScroll: true });
+  target.focus({ preventScroll: true });
+  if (document.activeElement === target || target.matches('body, :disabled')) return;
+  target.tabIndex = -1;
+  target.addEventListener('blur', () => target.removeAttribute('tabindex'), { once: true });
+  target.focus({ preventScroll: true });
 }

@@ -17,12 +17,12 @@ export {
 } from './Field';
 export { Fold } from './Fold';
 export {
-  followPausedFocus,
   keepTabInside,
   onEnter,
+  restoreFocusWhenEnabled,
   reveal,
   useOpener,
-  useTurner,
+  usePagerFocus,
   walkResults,
 } from './focus';
 export { List, Row } from './List';
@@ -36,8 +36,8 @@ export {
 } from './Menu';
 export { useOnce } from './once';
 export { EmptyState, PageHead, Skeleton } from './Page';
-export { type Place, Popup, PopupLayer, type PopupProps } from './Popup';
-export { holdStrayPresses } from './presses';
+export { type PlacePopup, Popup, PopupLayer, type PopupProps } from './Popup';
+export { ignoreStrayDoubleClicks } from './presses';
 export {
   getIssueSeverityClasses,
   STATUS_ICONS,

@@ -6,11 +6,11 @@ import {
   Button,
   ConfirmDialog,
   Dialog,
-  followPausedFocus,
-  holdStrayPresses,
+  ignoreStrayDoubleClicks,
   Menu,
   MenuItem,
   Popup,
+  restoreFocusWhenEnabled,
   Select,
   Submenu,
   TextField,
@@ -44,7 +44,7 @@ const open = () =>
     (layer) => layer.getAttribute('aria-label') ?? layer.querySelector('h2')?.textContent,
   );
 
-test('Escape closes the newest layer only, and the focus goes back to where it came from', async () => {
+test('Escape closes only the newest layer, which restores the focus', async () => {
   await drawPage(<Book />);
   await click(button('Add to Book'));
   await press('ArrowDown');
@@ -68,7 +68,7 @@ test('Escape closes the newest layer only, and the focus goes back to where it c
   expect(document.activeElement).toBe(button('Add to Book'));
 });
 
-test('a key or a press beside the dialog closes the open list in it first', async () => {
+test('Escape or a click outside a dialog first closes the open list of a select in it', async () => {
   const close = vi.fn();
   const options = [{ value: 'scene', label: 'Scene' }];
   await drawPage(
@@ -80,7 +80,7 @@ test('a key or a press beside the dialog closes the open list in it first', asyn
     document.querySelector('option'),
     document.querySelector('[role="dialog"]')?.parentElement,
   ];
-  option?.setAttribute('tabindex', '0'); // as in a browser that draws the list
+  option?.setAttribute('tabindex', '0'); // as in browsers that support `base-select`
   option?.focus();
   await press('Escape');
   const beside = () => scrim?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
@@ -90,7 +90,7 @@ test('a key or a press beside the dialog closes the open list in it first', asyn
   expect(close).toHaveBeenCalledOnce();
 });
 
-test('A dialog that was filled in stays when a key or the mouse slips', async () => {
+test('Escape and clicks outside do not close a dialog with unsaved input', async () => {
   const close = vi.fn();
   const dialog = (isUnsaved: boolean) => (
     <Dialog
@@ -113,7 +113,7 @@ test('A dialog that was filled in stays when a key or the mouse slips', async ()
   expect(close).toHaveBeenCalledTimes(2);
 });
 
-test('Tab leaves a menu, however deep, and moves on from its button', async () => {
+test('Tab closes a menu and its submenus, and moves on from the menu button', async () => {
   await drawPage(<Book />);
   await click(button('Add to Book'));
   await press('ArrowDown');
@@ -123,7 +123,7 @@ test('Tab leaves a menu, however deep, and moves on from its button', async () =
   expect(document.activeElement).toBe(button('Add to Book'));
 });
 
-test('a button that waits for its own work keeps the focus, and takes no further press', async () => {
+test('a busy button keeps the focus and ignores clicks', async () => {
   const submitted = vi.fn((event: FormEvent) => event.preventDefault());
   const form = (busy: boolean) => (
     <form onSubmit={submitted}>
@@ -139,7 +139,7 @@ test('a button that waits for its own work keeps the focus, and takes no further
   expect([document.activeElement, submitted.mock.calls]).toEqual([button('Move'), []]);
 });
 
-test('a button that is switched off leaves the focus in its dialog, and has it afterwards', async () => {
+test('while a focused button is disabled, its dialog has the focus; then the button gets it back', async () => {
   const question = (disabled: boolean) => (
     <Dialog
       title="Move?"
@@ -150,7 +150,7 @@ test('a button that is switched off leaves the focus in its dialog, and has it a
       }
     />
   );
-  onTestFinished(followPausedFocus());
+  onTestFinished(restoreFocusWhenEnabled());
   await drawPage(question(false));
   expect(document.activeElement).toBe(button('Move'));
   await redraw(question(true));
@@ -162,22 +162,22 @@ test('a button that is switched off leaves the focus in its dialog, and has it a
 test.each([
   ['has the focus again afterwards', () => {}, 'BUTTON'],
   [
-    'has it again after a double click',
+    'gets the focus back after a double click',
     () => button('Back up').dispatchEvent(new Event('pointerdown', { bubbles: true })),
     'BUTTON',
   ],
   [
-    'leaves an author alone who has gone on',
+    'does not take the focus back after a click elsewhere',
     () => document.body.dispatchEvent(new Event('pointerdown')),
     'BODY',
   ],
-])('a button of a page that is switched off while it works %s', async (_, goOn, focused) => {
+])('a focused button that is disabled for a while %s', async (_, goOn, focused) => {
   const page = (disabled: boolean) => <Button disabled={disabled}>Back up</Button>;
-  onTestFinished(followPausedFocus());
+  onTestFinished(restoreFocusWhenEnabled());
   await drawPage(page(false));
   button('Back up').focus();
   await redraw(page(true));
-  // As a browser does when it draws the next frame.
+  // Browsers do this when they render the next frame.
   document.body.tabIndex = -1;
   document.body.focus();
   goOn();
@@ -201,7 +201,7 @@ test.each<[string, (remove: () => void) => ReactNode]>([
     ),
   ],
 ])(
-  'the second press of a double click does nothing in the %s that the first one opened',
+  'the second click of a double click does nothing in the %s that the first one opened',
   async (_, layer) => {
     let removed = 0;
     await drawPage(layer(() => removed++));
@@ -220,7 +220,7 @@ test.each<[string, (remove: () => void) => ReactNode]>([
   },
 );
 
-test('the second press of a double click is only for what the first one was meant for', async () => {
+test('the second click of a double click is ignored if the first one has changed the page', async () => {
   const pressed: string[] = [];
   const page = (...names: string[]) =>
     names.map((name) => (
@@ -238,13 +238,13 @@ test('the second press of a double click is only for what the first one was mean
       <Dialog title="Leave?" actions={<Button>Discard</Button>} />
     </>
   );
-  onTestFinished(holdStrayPresses());
+  onTestFinished(ignoreStrayDoubleClicks());
   const press = (name: string, detail: number) =>
     act(async () => {
       for (const type of ['mousedown', 'click'])
         button(name).dispatchEvent(new MouseEvent(type, { detail, bubbles: true, cancelable: true }));
     });
-  /** What lies under the pointer after the first press gets the second one. */
+  /** A double click: if the first click removes its button, the second one hits the button `behind`. */
   const pressTwice = async (first: ReactNode, name: string, second: ReactNode, behind: string) => {
     pressed.length = 0;
     await drawPage(first);

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { button, drawPage } from '../standIn/testPage';
 import { Button, useOnce } from '.';
 
-test('a button makes one thing, however impatiently it is pressed', async () => {
+test('a button creates only one record if it is clicked several times', async () => {
   let made = 0;
   let fail = () => {};
   const work = () => {

@@ -1,10 +1,10 @@
 import { type MouseEvent, useRef } from 'react';
 
 /**
- * For the button that makes something. A press while the work runs makes no second one, nor does the second press of a
- * double click when the work was quicker than the hand. What failed may be pressed again.
+ * The click handler of a button that creates something. It prevents duplicates: a click is ignored while `create` is
+ * running, and so is the second click of a double click, even if `create` has already ended.
  */
-export function useOnce(work: () => Promise<unknown>): (event: MouseEvent) => void {
+export function useOnce(create: () => Promise<unknown>): (event: MouseEvent) => void {
   const isRunning = useRef(false);
   return ({ detail }) => {
     if (isRunning.current || detail > 1) return;
@@ -12,6 +12,6 @@ export function useOnce(work: () => Promise<unknown>): (event: MouseEvent) => vo
     const end = () => {
       isRunning.current = false;
     };
-    work().then(end, end);
+    create().then(end, end);
   };
 }

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
 
 /**
- * For a layer that may open under the pointer. The second press of the double click that opened it was meant for the
- * button, not for what covers it now.
+ * Handlers for a layer that may open under the pointer. They ignore the second click of the double click that opened
+ * the layer.
  */
-export function useOwnPresses() {
+export function useDoubleClickGuard() {
   const hasBegun = useRef(false);
   const hold = (event: MouseEvent) => {
     if (event.detail < 2) hasBegun.current = true;
@@ -18,10 +18,10 @@ export function useOwnPresses() {
 const TYPING_PAUSE_MS = 400;
 
 /**
- * For the buttons of a question, which may come while its author is typing. Enter and blank count only after a pause,
- * or once Tab has led there, and never by being held down.
+ * Handlers for the buttons of a confirmation dialog, which may open while the author is typing. Enter and Space work
+ * only after a pause in typing or after Tab, and never by auto-repeat.
  */
-export function useKeysOnPurpose() {
+export function useTypingGuard() {
   const lastKey = useRef(performance.now());
   const isTyped = useRef(true);
   const hold = (event: KeyboardEvent) => {
@@ -34,22 +34,22 @@ export function useKeysOnPurpose() {
       lastKey.current = event.key === 'Tab' ? Number.NEGATIVE_INFINITY : now;
       hold(event);
     },
-    // The rest of the key that led to the question: it went down elsewhere.
+    // If the key went down before the dialog opened, the button gets no `keydown`, only this event.
     onKeyPress: hold,
   };
 }
 
 const CONTROL = 'button, a';
-/** A list stays, hidden, while one of its records is shown. */
+/** Hidden counts as gone: a list stays in the page, hidden, while one of its records is open. */
 const isGone = (element: Element | null): boolean =>
   element !== null && (!element.isConnected || element.closest('[hidden]') !== null);
 
 /**
- * What goes under the first press of a double click, a dialog or a card that opens a page, leaves the second one to
- * whatever lies there then: it would press a button that nobody meant, or select the page. Who clears messages or tags
- * one by one presses the same kind of button each time, and goes on. Answers how to stop.
+ * If the first click of a double click closes a dialog or opens another page, the second one would hit whatever is
+ * there now. It is ignored. Only a button of the same kind still gets it: authors close messages or remove tags one
+ * after another. Returns a function that stops this.
  */
-export function holdStrayPresses(): () => void {
+export function ignoreStrayDoubleClicks(): () => void {
   let layer: Element | null = null;
   let control: Element | null = null;
   const hold = (event: globalThis.MouseEvent) => {

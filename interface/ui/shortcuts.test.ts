@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mayReachBrowser } from '../bridge/browserKeys';
 import { isFindShortcut, isSearchShortcut } from './shortcuts';
 
-/** "Ctrl+Shift+φ(KeyF)": modifiers, the letter typed, and the key's place where the layout is another one. */
+/** Parses "Ctrl+Shift+φ(KeyF)": modifiers, the typed letter, and for other layouts the physical key. */
 function pressed(keys: string) {
   const [, key = '', code = `Key${key.toUpperCase()}`] = /([^+(]+)(?:\((\w+)\))?$/.exec(keys) ?? [];
   const has = (name: string) => keys.includes(`${name}+`);
@@ -20,7 +20,7 @@ test.each([
   ['Cmd+f', 'linux', false],
   ['Ctrl+Shift+F', 'linux', false],
   ['Ctrl+Alt+f', 'linux', false],
-  // On a Dvorak layout the letter counts, not the place.
+  // On a Dvorak layout, the letter decides, not the physical key.
   ['Ctrl+u(KeyF)', 'linux', false],
 ])('%s on %s finds in the view: %s', (keys, platform, expected) =>
   expect(isFindShortcut(pressed(keys), platform)).toBe(expected),
@@ -46,7 +46,7 @@ test.each([
   ['Alt+ArrowLeft(ArrowLeft)', 'linux', false],
   ['Cmd+t', 'darwin', false],
   ['Cmd+Alt+i', 'darwin', false],
-  // Editing, closing the window, and characters
+  // Shortcuts for editing and for closing the window, and plain characters
   ['Ctrl+ψ(KeyC)', 'linux', true],
   ['Ctrl+Shift+ArrowLeft(ArrowLeft)', 'linux', true],
   ['Ctrl+w', 'linux', true],

@@ -1,6 +1,6 @@
 /**
- * The letter of a pressed key. A Greek or Cyrillic layout gives letters of its own: there the key's place on the
- * keyboard counts.
+ * The Latin letter of a pressed key. Greek and Cyrillic layouts type other letters: for them, the key's position on the
+ * keyboard decides.
  */
 export function pressedLetter({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
   if (/^[a-z]$/i.test(key)) return key.toLowerCase();
@@ -15,11 +15,11 @@ export const isFindShortcut = (event: Pressed, platform: string): boolean =>
   !event.altKey &&
   (platform === 'darwin' ? event.metaKey && !event.ctrlKey : event.ctrlKey);
 
-/** Either modifier on every system; Shift and Alt don't matter. */
+/** Ctrl or Cmd with K or T, on every system. Shift and Alt don't matter. */
 export const isSearchShortcut = (event: Pressed): boolean =>
   (event.metaKey || event.ctrlKey) && ['k', 't'].includes(pressedLetter(event));
 
-/** Keys as the author's own keyboard names them. */
+/** The shortcuts as the interface shows them, with the key names of the author's system. */
 export const SHORTCUTS = navigator.platform.toUpperCase().includes('MAC')
   ? { search: '⌘T / ⌘K', focusMode: '⌘⇧F' }
   : { search: 'Ctrl+T / Ctrl+K', focusMode: 'Ctrl+Shift+F' };

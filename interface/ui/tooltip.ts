@@ -2,16 +2,16 @@ import styles from './tooltip.module.css';
 
 const DELAY_MS = 400;
 
-/** Spread on an element, these give it a tooltip under the pointer and at keyboard focus. */
+/** Attributes that give an element a tooltip, shown on hover and on keyboard focus. */
 export const tooltip = (text: string | undefined, shortcut?: string) => ({
   'data-tooltip': text,
   'data-tooltip-keys': shortcut,
 });
 
-/** For an element under which its name stands. */
+/** Shows the tooltip above the element, so that it doesn't cover a name below it. */
 export const tooltipAbove = (text: string) => ({ ...tooltip(text), 'data-tooltip-above': true });
 
-// One listener and one box serve the whole window: a toolbar of forty buttons needs no state for them.
+// One tooltip element and one set of listeners serve the whole window, so that buttons need no state.
 let box: HTMLElement | null = null;
 let timer = 0;
 
@@ -24,10 +24,10 @@ function hide(): void {
 function show(target: HTMLElement): void {
   hide();
   const text = target.dataset.tooltip;
-  if (!text || !target.isConnected || isReadAnyway(target)) return;
+  if (!text || !target.isConnected || showsFullText(target)) return;
   box = document.createElement('div');
   box.className = styles.tooltip ?? '';
-  box.setAttribute('aria-hidden', 'true'); // the element itself carries the name
+  box.setAttribute('aria-hidden', 'true'); // screen readers read the element's own label
   box.append(text);
   if (target.dataset.tooltipKeys) {
     const keys = document.createElement('kbd');
@@ -44,10 +44,10 @@ function show(target: HTMLElement): void {
   box.style.left = `${Math.max(8, Math.min(at.left + (at.width - width) / 2, window.innerWidth - 8 - width))}px`;
 }
 
-/** A name that stands there in full needs no box, which would only lie over what is below. */
-function isReadAnyway(target: HTMLElement): boolean {
+/** Whether the element itself shows the tooltip's text in full. Then the tooltip would only cover what is below. */
+function showsFullText(target: HTMLElement): boolean {
   const { tooltip: text, tooltipKeys } = target.dataset;
-  // biome-ignore lint/performance/useDomNodeTextContent: a narrow page hides the words of some buttons
+  // biome-ignore lint/performance/useDomNodeTextContent: a narrow page hides the labels of some buttons
   if (tooltipKeys || target.innerText?.trim() !== text) return false;
   const parts = [target.parentElement, target, ...target.querySelectorAll('*')];
   return !parts.some((part) => part && cutsText(part));

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 
-/** Draws the view again with every event of this name. */
+/** Calls `listener` for each event of this name on the window. */
 export function useWindowEvent(name: string, listener: () => void): void {
   useEffect(() => {
     window.addEventListener(name, listener);

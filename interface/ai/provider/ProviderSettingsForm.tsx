@@ -120,7 +120,7 @@ function ApiKeyField({
 }: {
   provider: AIProviderRecord | null;
   draft: ProviderDraft;
-  onChange(key: string): void;
+  onChange(key: string | null): void;
 }) {
   const t = useTranslation();
   const [isShown, show] = useState(false);
@@ -140,7 +140,8 @@ function ApiKeyField({
           : hint
       }
       value={draft.key ?? ''}
-      onChange={onChange}
+      // An emptied field deletes the stored key. Without one it is no change.
+      onChange={(key) => onChange(key || provider?.hasApiKey ? key : null)}
       end={
         <IconButton
           size="small"

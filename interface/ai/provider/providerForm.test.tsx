@@ -2,8 +2,9 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AIProviderRecord, AIProviderSaveInput } from '../../../shared/records';
+import { mayLeave } from '../../session/unsavedWork';
 import { createStandIn } from '../../standIn/standIn';
-import { button, click, drawPage, enter, field } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { ProviderSettingsForm } from './ProviderSettingsForm';
 
 let stored: AIProviderRecord;
@@ -45,6 +46,26 @@ test('a stored key stays until another one is typed, and a typed one is sent onc
   expect([sentKey(), field('API Key').value, status()]).toEqual(['sk-new', '', 'Provider settings saved.']);
   await click(button('Save'));
   expect(sentKey()).toBeNull();
+});
+
+test('leaving asks only about what is typed and not yet stored', async () => {
+  const leaves = () => act(async () => mayLeave(() => {}));
+  stored = { ...stored, hasApiKey: false };
+  await drawPage(<ProviderSettingsForm />);
+  await enter(field('API Key'), 'sk-new');
+  expect(await leaves()).toBe(false);
+  await answerQuestion(false);
+  await enter(field('API Key'), '');
+  expect(await leaves()).toBe(true);
+
+  // The host stores the form before it tests the connection, and the test may take long.
+  Object.assign(window.lorewick.ai, { testProvider: () => new Promise(() => {}) });
+  await enter(field('API Key'), 'sk-new');
+  await click(button('Test Connection'));
+  expect(await leaves()).toBe(true);
+  await enter(field('Model'), 'mine');
+  expect(await leaves()).toBe(false);
+  await answerQuestion(false);
 });
 
 test('a key is said to be stored only for its own server', async () => {

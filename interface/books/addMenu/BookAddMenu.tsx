@@ -15,13 +15,13 @@ import {
   isCopyrightSectionKind,
   isFrontMatterSectionKind,
 } from '../../../shared/books/writingOrder';
-import type { DocumentAnswer, DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
+import type { DocumentRecord, DocumentResult, SectionKind, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import type { Choice } from '../../session/navigation/lastChoice';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { mayLeave } from '../../session/unsavedWork';
-import { Button, MenuItem, MenuLabel, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
+import { Button, MenuItem, MenuLabel, MenuSeparator, type PlacePopup, PopupMenu, Submenu } from '../../ui';
 import { useCreation } from '../tree/useCreation';
 import { useNewPages } from '../tree/useNewPages';
 import styles from './BookAddMenu.module.css';
@@ -37,9 +37,10 @@ const bookLayoutSectionKinds = sectionKinds.filter((kind) => !isCopyrightSection
 const bookFrontLayoutSectionKinds = bookLayoutSectionKinds.filter(isFrontMatterSectionKind);
 const bookBackLayoutSectionKinds = bookLayoutSectionKinds.filter(isBackMatterSectionKind);
 
-const placeMenu: Place = (button, menu) =>
+const placeMenu: PlacePopup = (button, menu) =>
   getMainMenuStyle(button.getBoundingClientRect(), menu.offsetHeight);
-const placeSubmenu: Place = (row, menu) => getSubmenuStyle(row.getBoundingClientRect(), menu.offsetHeight);
+const placeSubmenu: PlacePopup = (row, menu) =>
+  getSubmenuStyle(row.getBoundingClientRect(), menu.offsetHeight);
 
 interface BookAddMenuProps extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onSelectDocument'> {
   projectId: string;
@@ -66,10 +67,10 @@ export function BookAddMenu({
   function guardNavigation(action: () => void): void {
     if (mayLeave(() => guardNavigation(action))) action();
   }
-  const add = (request: () => Promise<DocumentAnswer>) => guardNavigation(() => void create(request, open));
+  const add = (request: () => Promise<DocumentResult>) => guardNavigation(() => void create(request, open));
   const { addChapter, addPart, addSection } = useNewPages({ projectId, manuscriptId, documents, terms });
 
-  function open({ document, documents: changed }: DocumentAnswer, choice: Choice) {
+  function open({ document, documents: changed }: DocumentResult, choice: Choice) {
     onDocumentsChanged(changed);
     if (choice.isLast()) onSelectDocument(document.id, document);
     setOpened(null);

@@ -1,6 +1,6 @@
 import { Image } from 'lucide-react';
 import { useState } from 'react';
-import type { DocumentAnswer } from '../../../shared/records';
+import type { DocumentResult } from '../../../shared/records';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { unlessEnglish, useTranslation } from '../../i18n';
@@ -17,7 +17,7 @@ interface FullPageImageDialogProps {
   projectId: string;
   manuscriptId: string;
   onClose: () => void;
-  onCreated: (answer: DocumentAnswer, choice: Choice) => void;
+  onCreated: (answer: DocumentResult, choice: Choice) => void;
 }
 
 /** Adds a page that holds one image and nothing else. */

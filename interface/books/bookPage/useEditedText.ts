@@ -1,8 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { choose } from '../../session/navigation/lastChoice';
-import { askToDiscard } from '../../session/questions';
-import { useUnsavedForm } from '../../session/unsavedWork';
+import { useUnsavedField } from '../../session/useUnsavedField';
 import { useOpener } from '../../ui';
 import { useToast } from '../../ui/toasts';
 
@@ -24,7 +22,6 @@ export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }:
   const { showToast } = useToast();
   const [edited, setEdited] = useState<{ stored: string; text: string; hasFailed?: true } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
-  const field = useRef<HTMLTextAreaElement>(null);
   const close = () => setEdited(null);
   const typed = edited?.stored === stored ? edited.text : null;
   const isChanged = typed !== null && typed.trim() !== text.trim();
@@ -44,26 +41,12 @@ export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }:
     setIsSaving(false);
   }
 
-  const resumeAfterSave = useRef<(() => void) | null>(null);
-  useUnsavedForm({
-    field,
-    saving: isSaving,
-    saveAtEnd: savesOnBlur && !edited?.hasFailed ? save : undefined,
-    isUnsaved: () => isChanged,
-    mayLeave(resume) {
-      if (!isChanged) return true;
-      if (!isSaving) return askToDiscard(t('book.projectPage.discardEdit'), close, resume);
-      // Leaves the page only after a successful save: elsewhere, the author couldn't correct or retry a failed one.
-      const choice = choose();
-      resumeAfterSave.current = () => choice.isLast() && resume();
-      return false;
-    },
-  });
-  useEffect(() => {
-    if (isSaving) return;
-    if (!isChanged) resumeAfterSave.current?.();
-    resumeAfterSave.current = null;
-  }, [isSaving, isChanged]);
+  const field = useUnsavedField<HTMLTextAreaElement>(
+    isChanged,
+    isSaving,
+    close,
+    savesOnBlur && !edited?.hasFailed ? save : undefined,
+  );
 
   return {
     /** null while the field is closed. */

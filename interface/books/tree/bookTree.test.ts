@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
-import { getSidebarDropTarget, type SidebarPlace } from '../../shell/bookSidebar/sidebarDropTargets';
+import { getSidebarDropTarget, type SidebarDropZone } from '../../shell/bookSidebar/sidebarDropTargets';
 import { newDocument } from '../../standIn/sample';
 import { getStructureDropTarget } from '../structure/structureDropTargets';
 import { createBookOrder } from './bookOrder';
@@ -97,8 +97,8 @@ test('the keys carry a chapter through the parts and back', () => {
   ]);
 });
 
-const inP: SidebarPlace = { kind: 'row', id: 'b', part: 'P' };
-test.each<[SidebarPlace, DocumentRecord['type'], number, string]>([
+const inP: SidebarDropZone = { kind: 'row', id: 'b', part: 'P' };
+test.each<[SidebarDropZone, DocumentRecord['type'], number, string]>([
   [{ kind: 'row', id: 'a' }, 'chapter', 0.49, 'before a'],
   [{ kind: 'row', id: 'a' }, 'part', 0.5, 'after a'],
   [inP, 'chapter', 0.2, 'before b'],

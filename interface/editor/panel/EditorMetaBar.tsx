@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { IconButton, tooltip, useTurner } from '../../ui';
+import { IconButton, tooltip, usePagerFocus } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import styles from './EditorPanel.module.css';
 import { getBookEditorSiblings } from './editorSiblings';
@@ -39,7 +39,7 @@ function ChapterNavigation({
   const chapters = useMemo(() => getBookEditorSiblings(document, documents), [document, documents]);
   const index = chapters.findIndex(({ id }) => id === document.id);
   const isInPart = documents.some(({ id, type }) => id === document.parentId && type === 'part');
-  const arrows = useTurner<HTMLElement>(index);
+  const arrows = usePagerFocus<HTMLElement>(index);
   if (chapters.length < 2) return null;
   const chapter = terms.chapter.toLocaleLowerCase();
   const step = (direction: 'previous' | 'next', target: DocumentRecord | undefined) => (

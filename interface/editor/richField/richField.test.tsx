@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core';
 import { act, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { EntityRichAnswer, EntityRichRequest, RichFieldEdit } from '../../../shared/records';
+import type { EntityRichRequest, EntityRichResult, RichFieldEdit } from '../../../shared/records';
 import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
 import { button, click, drawPage, field, redraw } from '../../standIn/testPage';
@@ -18,7 +18,7 @@ interface Stored {
   status?: 'rich-valid' | 'rich-stale';
 }
 const records = new Map<string, Stored>();
-let resolve = vi.fn<(request: EntityRichRequest) => Promise<EntityRichAnswer>>();
+let resolve = vi.fn<(request: EntityRichRequest) => Promise<EntityRichResult>>();
 
 beforeEach(() => {
   records.clear();

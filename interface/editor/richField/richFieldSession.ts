@@ -1,4 +1,4 @@
-import type { EntityRichAnswer, EntityRichRequest, RichFieldEdit } from '../../../shared/records';
+import type { EntityRichRequest, EntityRichResult, RichFieldEdit } from '../../../shared/records';
 import { createStore } from '../../session/observable';
 
 /** What a field needs to know of its saved record. */
@@ -14,7 +14,7 @@ interface Draft {
 interface RichFieldState {
   /** The `richFieldKey` of the record; the old and the new one after a save that has changed its id or book. */
   keys: string[];
-  loaded: EntityRichAnswer | null;
+  loaded: EntityRichResult | null;
   /** The unsaved text. Each change makes a new object, so that a save can tell whether more was typed meanwhile. */
   draft: Draft | null;
   /** The author agreed that the next save replaces formatting that does not fit the text. */
@@ -34,7 +34,7 @@ export const richFieldKey = ({
   manuscriptId,
 }: EntityRichRequest): string => JSON.stringify([entityType, fieldKey, entityId, projectId, manuscriptId]);
 
-export const isInConflict = (loaded: EntityRichAnswer | null): boolean =>
+export const isInConflict = (loaded: EntityRichResult | null): boolean =>
   !!loaded?.resolution && !['plain-only', 'rich-valid'].includes(loaded.resolution.status);
 
 /** Loads and saves the formatted text of one record at a time, and keeps unsaved text until a save has succeeded. */
@@ -133,7 +133,7 @@ export class RichFieldSession {
 /** The field's part in the request that saves the record; undefined for a new record with an empty field. */
 function editOf(
   { entityId, manuscriptId }: EntityRichRequest,
-  { workspacePath, resolution }: EntityRichAnswer,
+  { workspacePath, resolution }: EntityRichResult,
   { draft, confirmed }: Pick<RichFieldState, 'draft' | 'confirmed'>,
 ): RichFieldEdit | undefined {
   if (entityId === null && !draft) return undefined;

@@ -2,7 +2,7 @@ import { NOTE_COLOR_IDS, type NoteColorId, type ParagraphStyle } from '../../../
 import { type ThemeOption, themeOptions } from '../../../shared/themes';
 import type { Translator } from '../translate';
 
-/** Two themes are stored under older names than those they go by. */
+/** Two themes are still stored under their earlier names. */
 const themeNames: Record<string, string> = { dark: 'midnight', light: 'daylight' };
 
 export const getLocalizedThemeOptions = (t: Translator): ThemeOption[] =>

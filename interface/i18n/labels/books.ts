@@ -14,13 +14,13 @@ export const getLocalizedBookSectionDefinitions = (t: Translator): BookSectionDe
 export const getLocalizedBookSectionLabel = (t: Translator, kind?: string | null): string =>
   t(kind ? `book.sections.${kind}.label` : 'book.sections.generic');
 
-/** What previews and exports write into a book themselves. */
+/** The words that previews and exports add to a book. */
 export const getBookLabels = (t: Translator): BookLabels => ({
   contents: t('book.manuscriptTree.title'),
   part: t('documentLabels.part'),
 });
 
-/** The fonts are called by their names, but for the system's own. */
+/** Only the system font has a translated name. */
 export const getLocalizedBookFontOptions = (t: Translator) =>
   bookFontOptions.map(({ id, label }) => ({
     value: id,

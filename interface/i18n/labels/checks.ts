@@ -1,4 +1,4 @@
-/** What the grammar and pacing checks say. A message they don't know is shown as its code. */
+/** The messages of the grammar and pacing checks. An unknown `messageKey` is shown as it is. */
 import type { Translator } from '../translate';
 
 export interface WritingIssue {

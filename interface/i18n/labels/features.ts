@@ -1,4 +1,4 @@
-/** Names and descriptions of what the author can switch on and off. An id without texts keeps the caller's own. */
+/** Names and descriptions of features and plugins. An id without a translation gets `fallback`. */
 import type { Translator } from '../translate';
 
 type Roots = Record<string, string>;
@@ -74,7 +74,7 @@ export const translatePluginPackName = (packId: string, t: Translator, fallback:
 export const translatePluginPackDescription = (packId: string, t: Translator, fallback: string): string =>
   translate(packIdToTranslationRoot, packId, 'description', t, fallback);
 
-/** With an empty fallback, an empty answer means that the id belongs to another family. */
+/** With an empty `fallback`, the result is empty if the id is not that of a standalone plugin. */
 export const translateStandalonePlugin = (
   pluginId: string,
   field: Field,

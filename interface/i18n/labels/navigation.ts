@@ -1,4 +1,4 @@
-/** Words of the frame: the navigation menu, the search, and the project's own words for books and chapters. */
+/** Labels for the navigation menu, the search and the graph, and the project's own words for books and chapters. */
 import {
   DOCUMENT_TYPES,
   type GraphEntityType,

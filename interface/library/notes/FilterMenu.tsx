@@ -1,13 +1,13 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
-import { type Place, Popup, tooltip } from '../../ui';
+import { type PlacePopup, Popup, tooltip } from '../../ui';
 import styles from './FilterMenu.module.css';
 
 const GAP = 6;
 const WINDOW_MARGIN = 8;
 
 /** Below the button, or above it if the list doesn't fit below and there is more room. */
-const placeList: Place = (trigger, list) => {
+const placeList: PlacePopup = (trigger, list) => {
   const at = trigger.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = list;
   const roomBelow = window.innerHeight - at.bottom - GAP;

@@ -4,7 +4,7 @@ import type { ReferenceListEntry, ReferenceListPage } from '../../../shared/reco
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
-import { Checkbox, IconButton, SearchField, Select, Skeleton, tooltip, useTurner } from '../../ui';
+import { Checkbox, IconButton, SearchField, Select, Skeleton, tooltip, usePagerFocus } from '../../ui';
 import styles from './ReferenceList.module.css';
 import { referenceListPreview } from './referenceForm';
 import { isFiltered, type ReferencesScreen } from './referencesScreen';
@@ -161,11 +161,11 @@ function Pages({ screen, page }: { screen: ReferencesScreen; page: ReferenceList
   const t = useTranslation();
   const { offset, isLoading } = useStore(screen.store, (state) => state);
   const { total, limit } = page;
-  const turner = useTurner<HTMLElement>(offset);
+  const pager = usePagerFocus<HTMLElement>(offset);
   // Not `disabled`: the clicked button would lose the focus whenever a page loads.
   const waits = { 'aria-disabled': isLoading };
   return (
-    <footer ref={turner} className={styles.pages}>
+    <footer ref={pager} className={styles.pages}>
       <span role="status" className="meta number">
         {t(total === 1 ? 'references.totalOne' : 'references.total', {
           count: total.toLocaleString(getDateLocale()),

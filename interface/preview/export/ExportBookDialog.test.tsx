@@ -106,6 +106,16 @@ test('whoever has lost the save dialog behind the window asks for it again', asy
   expect(book).toHaveBeenCalledTimes(1);
 });
 
+test('an author who is named while the save dialog is open stands in the book', async () => {
+  let choose = (_path: string) => {};
+  pickExportPath.mockReturnValueOnce(new Promise((resolve) => (choose = resolve)));
+  await drawPage(dialog());
+  await click(button('Export Book'));
+  await enter(field('Author'), 'Anna B.');
+  await act(async () => choose('/books/Who.html'));
+  expect(book.mock.lastCall?.[0]).toMatchObject({ author: 'Anna B.', outputPath: '/books/Who.html' });
+});
+
 test('of several authors, the author says the order', async () => {
   linked = ['anna', 'boris'];
   await drawPage(dialog());

@@ -1,5 +1,5 @@
 import { Download, FolderOpen } from 'lucide-react';
-import { useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
 import type { DocumentRecord, ExportFormat, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getBookLabels, getLocalizedPreviewPresets } from '../../i18n/labels/books';
@@ -100,11 +100,8 @@ function OpenDialog({
     startOver();
   }
 
-  async function start() {
-    // Outside `runExport`, so that the button stays enabled: the system's file dialog may have got behind the window.
-    const outputPath = savePath ?? (await chooseLocation());
-    if (!outputPath) return;
-    await runExport(() =>
+  const writeFile = (outputPath: string) =>
+    runExport(() =>
       exportBook(
         {
           projectId: workspaceProjectId,
@@ -122,6 +119,15 @@ function OpenDialog({
         outputPath,
       ),
     );
+  const latestWriteFile = useRef(writeFile);
+  latestWriteFile.current = writeFile;
+
+  async function start({ detail }: MouseEvent) {
+    if (detail > 1) return; // a double click would open two file dialogs
+    // Outside `runExport`, so that the button stays enabled: the system's file dialog may have got behind the window.
+    const outputPath = savePath ?? (await chooseLocation());
+    // The latest one: author and preset may have been changed while the file dialog was open.
+    if (outputPath) await latestWriteFile.current(outputPath);
   }
 
   return (

@@ -22,7 +22,6 @@ import { getLocalizedReleaseHighlights, getReleaseNotesForVersion } from './rele
 import { SocialIconLinks } from './SocialIconLinks';
 import { EARLY_SUPPORTERS, formatSupporterAmount, formatSupporterTotals } from './supporters';
 
-/** What runs here, who makes it, and where to find help. */
 export function AboutPage() {
   const t = useTranslation();
   const [appVersion, setAppVersion] = useState('0.1.0');

@@ -9,7 +9,7 @@ import type { AppUpdateState } from './appUpdate';
 import { browserUpdateHint, MANUAL_UPDATE_ERROR } from './updateErrors';
 import { useAppUpdate } from './useAppUpdate';
 
-/** The strip under the top bar, with what the application knows of updates. */
+/** The banner below the top bar that offers updates. It is hidden if there is none. */
 export const AppUpdate = () => <AppUpdateBanner update={useAppUpdate()} />;
 
 export function AppUpdateBanner({ update }: { update: AppUpdateState }) {
@@ -22,7 +22,7 @@ export function AppUpdateBanner({ update }: { update: AppUpdateState }) {
     setHasPreparationFailed(true);
     showToast(t('settings.updateBackupFailed'), 'error');
   }, [t, showToast]);
-  // Also while nothing is shown: the author may have closed the application to update it.
+  // Even while the banner is hidden: an update may fail that was to be installed on quitting.
   useEffect(() => window.lorewick.app.onUpdateInstallFailed(reportFailure), [reportFailure]);
 
   if (!update.bannerVisible) return null;

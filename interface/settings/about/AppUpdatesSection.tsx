@@ -12,7 +12,7 @@ import { browserUpdateHint, translateUpdateErrorMessage } from './updateErrors';
 
 const nothingYet: UpdateDownloadProgress = { state: 'idle', percent: 0, error: null };
 
-/** The version that runs, and the way to a newer one. It asks nothing before the author does. */
+/** Shows the installed version, and checks for updates when the author clicks a button. */
 export function AppUpdatesSection() {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -61,7 +61,7 @@ export function AppUpdatesSection() {
   async function download() {
     setDownloadingUpdate(true);
     setBrowserFailed(false);
-    // Before the request: it is answered when the download has ended, and by then the status says so.
+    // Set before the request, which ends after the download: by then, the status already says that it has ended.
     if (autoUpdateSupported) setUpdateStatus(t('settings.downloadingUpdate'));
     const answer = await app.downloadUpdate().catch(() => null);
     if (!answer?.ok) {

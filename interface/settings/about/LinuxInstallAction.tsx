@@ -4,7 +4,7 @@ import type { LinuxInstallStatus } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { Button } from '../../ui';
 
-/** Offers to install this copy on Linux, or to mend its installation, while there is something to do. */
+/** On Linux, a button that installs the application, or updates or repairs it. Hidden if there is nothing to do. */
 export function LinuxInstallAction() {
   const { locale } = useLocale();
   const [status, setStatus] = useState<LinuxInstallStatus | null>(null);

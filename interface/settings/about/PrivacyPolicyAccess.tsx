@@ -30,7 +30,7 @@ export function PrivacyPolicyText() {
   );
 }
 
-/** The application's own privacy policy, to be read in place and without a connection. */
+/** The application's privacy policy in a collapsible section, readable without a connection. */
 export function PrivacyPolicyAccess() {
   const { t, locale } = useLocale();
   return (

@@ -7,7 +7,7 @@ interface IconProperties {
   className?: string;
 }
 
-/** The marks of other services, in the colour of the text around them. */
+/** Creates a component for the logo of another service, in the colour of the surrounding text. */
 const mark = (shapes: ReactNode) =>
   function Mark({ className }: IconProperties) {
     return (

@@ -8,7 +8,7 @@ import { createStandIn } from '../../standIn/standIn';
 import { button, click, drawPage } from '../../standIn/testPage';
 import { AboutPage } from './AboutPage';
 import { AppUpdateBanner, AppUpdate as SharedBanner } from './AppUpdateBanner';
-import { type AppUpdate, createAppUpdate, describeUpdate } from './appUpdate';
+import { type AppUpdater, createAppUpdater, describeUpdate } from './appUpdate';
 import { buildSupportDiagnostics } from './diagnostics';
 import { applicationPrivacy } from './privacyPolicy';
 import { formatSupporterAmount, formatSupporterTotals } from './supporters';
@@ -16,7 +16,7 @@ import { formatSupporterAmount, formatSupporterTotals } from './supporters';
 const PREFERENCES = 'lorewick.app-update-preferences';
 const idle: UpdateDownloadProgress = { state: 'idle', percent: 0, error: null };
 
-/** A host that knows of version 0.2.0, and tells of its download and of a failed install when the test says so. */
+/** A mock host that offers version 0.2.0. The test can fire the events for download progress and a failed install. */
 function createHost(changes: Partial<UpdateCheckResult> = {}) {
   const listeners: Record<string, ((payload: never) => void)[]> = {};
   const listen = (name: string) => (listener: (payload: never) => void) => {
@@ -57,14 +57,14 @@ function createHost(changes: Partial<UpdateCheckResult> = {}) {
   return { app, tell };
 }
 
-const Banner = ({ update: { store, ...operations } }: { update: AppUpdate }) => {
+const Banner = ({ update: { store, ...operations } }: { update: AppUpdater }) => {
   const facts = useStore(store, (state) => state);
   return <AppUpdateBanner update={{ ...facts, ...describeUpdate(facts), ...operations }} />;
 };
 
 async function openBanner(changes?: Partial<UpdateCheckResult>) {
   const host = createHost(changes);
-  const update = createAppUpdate(window.lorewick.app);
+  const update = createAppUpdater(window.lorewick.app);
   await drawPage(<Banner update={update} />);
   await act(async () => void update.start());
   return { ...host, update };
@@ -74,7 +74,7 @@ const text = () => document.body.textContent ?? '';
 
 beforeEach(() => localStorage.clear());
 
-test('an offer stays away for this run after "Not now", until a download begins', async () => {
+test('after "Not now", the banner stays hidden for this run, until a download starts', async () => {
   const { tell, app } = await openBanner();
   expect(text()).toContain('Version 0.2.0 is available');
   await click(button('Not now'));
@@ -87,7 +87,7 @@ test('an offer stays away for this run after "Not now", until a download begins'
   expect(app.checkForUpdates).toHaveBeenCalledTimes(2);
 });
 
-test('views of another workspace know what the author said to the offer', async () => {
+test('the banner stays dismissed after another workspace was opened', async () => {
   createHost();
   await drawPage(<SharedBanner />);
   await click(button('Not now'));
@@ -95,7 +95,7 @@ test('views of another workspace know what the author said to the offer', async 
   expect(text()).toBe('');
 });
 
-test('without an updater of its own the browser downloads, or the download page is offered', async () => {
+test('without automatic updates, the browser downloads the update, or the download page is offered', async () => {
   const { app } = await openBanner();
   app.downloadUpdate.mockResolvedValueOnce({ ok: false, error: 'Could not open update download.' });
   await click(button('Download update'));
@@ -106,7 +106,7 @@ test('without an updater of its own the browser downloads, or the download page 
   expect(app.setInstallOnQuit).not.toHaveBeenCalled();
 });
 
-test('an install on quit is a choice of this run, and a failed one is said', async () => {
+test('installing on quit applies to this run only, and a failure is reported', async () => {
   localStorage.setItem(PREFERENCES, '{"installOnQuit":true}');
   const { app, tell } = await openBanner({ autoUpdateSupported: true });
   expect(app.setInstallOnQuit.mock.calls).toEqual([[false]]);
@@ -141,7 +141,7 @@ test.each<[string, Partial<UpdateCheckResult>, string, boolean]>([
   expect(text().includes('Download update')).toBe(offersDownload);
 });
 
-test('the about page follows a download of the application to its end', async () => {
+test('the about page shows the progress and the end of a download', async () => {
   const { app, tell } = createHost({ autoUpdateSupported: true });
   await drawPage(<AboutPage />);
   await click(button('Check for updates'));
@@ -162,7 +162,7 @@ test('the about page follows a download of the application to its end', async ()
   button('Try again');
 });
 
-test('diagnostics tell nothing but four known values', () => {
+test('the diagnostics contain only four known values', () => {
   const lines = (input: Parameters<typeof buildSupportDiagnostics>[0]) =>
     buildSupportDiagnostics(input)
       .split('\n')
@@ -179,7 +179,7 @@ test('diagnostics tell nothing but four known values', () => {
   );
 });
 
-test('gifts are added up in cents, currency by currency', () => {
+test('donations are added up in cents for each currency', () => {
   const gift = (amount: number, currency: 'USD' | 'EUR') => ({
     id: '',
     name: '',
@@ -194,7 +194,7 @@ test('gifts are added up in cents, currency by currency', () => {
   expect(formatSupporterAmount(1234.5)).toBe('$1,234.50');
 });
 
-test('the policy says the same in both languages', () => {
+test('the privacy policy has the same sections in both languages', () => {
   const shape = ({ sections }: typeof applicationPrivacy.en) =>
     sections.map(({ id, paragraphs }) => `${id} ${paragraphs.length}`);
   expect(shape(applicationPrivacy.el)).toEqual(shape(applicationPrivacy.en));

@@ -24,33 +24,33 @@ interface Facts {
   installOnQuit: boolean;
   checking: boolean;
   isRequestingDownload: boolean;
-  /** For the rest of this run. */
+  /** Whether the author has closed the banner. Not stored: the next start shows it again. */
   isDismissed: boolean;
 }
 
-/** What the interface knows of updates, and what can be done about them. */
-export interface AppUpdate {
+/** The state of updates in the interface, and the operations for them. */
+export interface AppUpdater {
   store: Store<Facts>;
-  /** Answers how to stop listening. */
+  /** Checks for updates, and listens to the host. Returns a function that stops listening. */
   start(): () => void;
   checkForUpdates(): Promise<UpdateCheckResult | null>;
   downloadUpdate(): Promise<void>;
   downloadAndInstallNow(): Promise<void>;
-  /** False when the application stays as it is. */
+  /** Resolves to false if the update isn't installed. */
   restartToInstall(): Promise<boolean>;
   dismissPrompt(): void;
   scheduleInstallOnQuit(): Promise<void>;
 }
 
 export interface AppUpdateState
-  extends Omit<AppUpdate, 'store' | 'start'>,
+  extends Omit<AppUpdater, 'store' | 'start'>,
     Omit<Facts, 'isDismissed' | 'isRequestingDownload'> {
   updateAvailable: boolean;
   downloading: boolean;
   bannerVisible: boolean;
 }
 
-/** What follows from the facts. */
+/** The values that are computed from the stored state. */
 export function describeUpdate(facts: Facts) {
   const { currentVersion, latestVersion, downloadProgress, isDismissed, installOnQuit } = facts;
   const { state } = downloadProgress;
@@ -66,7 +66,7 @@ export function describeUpdate(facts: Facts) {
   };
 }
 
-export function createAppUpdate(app: Lorewick['app']): AppUpdate {
+export function createAppUpdater(app: Lorewick['app']): AppUpdater {
   const store = createStore<Facts>({
     currentVersion: '0.1.0',
     latestVersion: null,
@@ -117,12 +117,12 @@ export function createAppUpdate(app: Lorewick['app']): AppUpdate {
 
   async function scheduleInstallOnQuit() {
     store.setState({ isDismissed: false });
-    await setInstallOnQuit(true).catch(() => {}); // the download asks the host for it, too
+    await setInstallOnQuit(true).catch(() => {}); // the host also sets it when it downloads an update
     const { state } = store.getState().downloadProgress;
     if (state !== 'ready' && state !== 'downloading') await downloadUpdate();
   }
 
-  // What cannot be asked now is asked again when the network returns, or at the next start.
+  // A failed check is repeated when the network returns, or at the next start.
   const checkQuietly = () => void checkForUpdates().catch(() => {});
 
   async function readVersion() {
@@ -133,7 +133,7 @@ export function createAppUpdate(app: Lorewick['app']): AppUpdate {
   return {
     store,
     start() {
-      // The choice was made for an update of the run before.
+      // The stored value was meant for the update of a previous run.
       if (store.getState().installOnQuit) setInstallOnQuit(false).catch(() => {});
       readVersion()
         .catch(() => {})

@@ -13,7 +13,7 @@ const isVersion = (value: unknown) =>
   typeof value === 'string' && /^\d+\.\d+\.\d+(?:[-+][A-Za-z0-9.-]+)?$/.test(value);
 const isPlatform = (value: unknown) => ['darwin', 'win32', 'linux'].includes(String(value));
 
-/** What helps with a problem and tells nothing of the author: no writing, no paths, no names, no keys. */
+/** A text for support requests. It must not contain anything personal: no writing, paths, names or keys. */
 export const buildSupportDiagnostics = ({ version, platform, locale, theme }: Diagnostics): string =>
   [
     `${APP_NAME} diagnostics`,

@@ -1,6 +1,6 @@
 import { APP_CONTACT_URL, APP_MAKER } from '../../../shared/identity';
 
-/** One part of the policy. Its id is the same in every language. */
+/** A section of the policy. Its id is the same in every language. */
 interface PolicySection {
   id: string;
   title: string;
@@ -207,7 +207,7 @@ const el: PolicyDocument = {
 
 const DATE = '2026-10-14';
 
-/** What the operator of a published build promises. The dates in words stand in each intro. */
+/** The privacy policy for published builds. Its date is part of each `intro`. */
 export const applicationPrivacy = {
   prepared: DATE,
   version: '0.1.22',

@@ -12,7 +12,7 @@ test.each([
   expect(getReleaseNotesSince(seen, current).map((entry) => entry.version)).toEqual(versions);
 });
 
-test('the version that is being built has notes, and each line of them two languages', () => {
+test('the current version has release notes, in both languages', () => {
   expect(RELEASE_NOTES[0]?.version).toBe(version);
   for (const { version: each, highlights } of RELEASE_NOTES) {
     expect([each, highlights.el.length]).toEqual([each, highlights.en.length]);

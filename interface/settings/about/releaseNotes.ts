@@ -5,13 +5,13 @@ import { RELEASE_NOTES } from './releaseNotesTable';
 export const getReleaseNotesForVersion = (version: string): ReleaseNoteEntry | null =>
   RELEASE_NOTES.find((entry) => entry.version === version) ?? null;
 
-/** In any other language than these two the lines are English. */
+/** English for all languages except Greek. */
 export function getLocalizedReleaseHighlights(version: string, locale: string): string[] {
   const highlights = getReleaseNotesForVersion(version)?.highlights;
   return (locale === 'el' ? highlights?.el : highlights?.en) ?? [];
 }
 
-/** Newest first. A version that was seen already, and one that doesn't run yet, brings nothing. */
+/** The notes of all versions after `lastSeenVersion`, up to the current one. The newest comes first. */
 export const getReleaseNotesSince = (lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[] =>
   RELEASE_NOTES.filter(
     ({ version }) =>

@@ -1,20 +1,20 @@
 import type { ReleaseNoteEntry } from '../../session/store';
 
-/** Short notes: one line in both languages for each change. */
+/** Short notes: one line for each change, in both languages. */
 const release = (version: string, date: string, lines: [en: string, el: string][]): ReleaseNoteEntry => ({
   version,
   date,
   highlights: { en: lines.map(([line]) => line), el: lines.map(([, line]) => line) },
 });
 
-/** The notes without their headings and marks, line by line. */
+/** The lines of a Markdown text, without headings and formatting. */
 const plainLines = (markdown: string) =>
   markdown
     .split('\n')
     .filter((line) => line && !line.startsWith('#'))
     .map((line) => line.replace(/^- |\*\*/g, ''));
 
-/** Long notes, with headings. */
+/** Long notes as Markdown, with headings. */
 const largeRelease = (
   version: string,
   date: string,
@@ -26,7 +26,7 @@ const largeRelease = (
   markdown,
 });
 
-/** Newest first. The version in package.json has the first entry. */
+/** The notes of all versions, the newest first: its version is that of package.json. */
 export const RELEASE_NOTES: readonly ReleaseNoteEntry[] = [
   largeRelease('0.1.24', '2026-10-26', {
     en: `A small update after the large one: help that answers, and backups that are harder to lose.

@@ -5,11 +5,11 @@ interface Supporter {
   name: string;
   amount: number;
   currency: Currency;
-  /** How the gift came. */
+  /** How the money was sent. */
   platform: string;
 }
 
-/** Stand-ins for the people who gave money early on, the largest gift first. A build for publication lists its own. */
+/** Placeholders for early donors, the largest donation first. A published build needs the real list. */
 export const EARLY_SUPPORTERS: readonly Supporter[] = [
   { id: 'ottilie-w', name: 'Ottilie W.', amount: 120, currency: 'EUR', platform: 'transfer' },
   { id: 'hal-b-1', name: 'Hal B.', amount: 100, currency: 'USD', platform: 'website' },
@@ -59,13 +59,13 @@ export function formatSupporterAmount(amount: number, currency: Currency = 'USD'
   }).format(amount);
 }
 
-/** All gifts together, by currency. */
+/** The sum of all donations, for each currency. */
 export const formatSupporterTotals = (supporters = EARLY_SUPPORTERS): string =>
   (['USD', 'EUR'] as const)
     .map((currency) => {
-      const gifts = supporters.filter((supporter) => supporter.currency === currency);
-      // In cents: 0.1 and 0.2 are not 0.3 otherwise.
-      const cents = gifts.reduce((sum, { amount }) => sum + Math.round(amount * 100), 0);
+      const donations = supporters.filter((supporter) => supporter.currency === currency);
+      // In cents, to avoid rounding errors.
+      const cents = donations.reduce((sum, { amount }) => sum + Math.round(amount * 100), 0);
       return formatSupporterAmount(cents / 100, currency);
     })
     .join(' + ');

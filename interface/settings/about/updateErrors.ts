@@ -1,6 +1,6 @@
 import type { Translator } from '../../i18n';
 
-/** What the host says about updates, and the text that the author reads. */
+/** The translation keys for the host's error messages about updates. */
 const UPDATE_ERROR_MESSAGE_KEYS: Record<string, string> = {
   'Could not reach update server.': 'settings.updateCouldNotReachServer',
   'Could not check for updates.': 'settings.updateCheckFailed',
@@ -13,7 +13,7 @@ const UPDATE_ERROR_MESSAGE_KEYS: Record<string, string> = {
     'settings.updateBackupFailed',
 };
 
-/** A message without a text of its own is shown as it came. */
+/** Returns an unknown message unchanged. */
 export function translateUpdateErrorMessage(t: Translator, message: string): string {
   const key = Object.hasOwn(UPDATE_ERROR_MESSAGE_KEYS, message) && UPDATE_ERROR_MESSAGE_KEYS[message];
   return key ? t(key) : message;
@@ -21,6 +21,6 @@ export function translateUpdateErrorMessage(t: Translator, message: string): str
 
 export const MANUAL_UPDATE_ERROR = 'Could not open update download.';
 
-/** What is left to the author where the application cannot update itself. */
+/** Explains how to install a downloaded update, where the application can't do it itself. */
 export const browserUpdateHint = (t: Translator): string =>
   t(window.lorewick.platform === 'linux' ? 'about.browserUpdateLinux' : 'about.browserUpdate');

@@ -6,7 +6,7 @@ import {
   shouldShowUpdatePrompt,
 } from './updatePreferences';
 
-test('an update is not offered while it waits for the end of the application', () => {
+test('no update is offered if it will be installed on quitting', () => {
   saveAppUpdatePreferences({ dismissedVersion: '1.2.0' });
   expect(shouldShowUpdatePrompt('1.2.0', loadAppUpdatePreferences())).toBe(true);
   expect(saveAppUpdatePreferences({ installOnQuit: true })).toEqual({

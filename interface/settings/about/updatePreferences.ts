@@ -2,7 +2,7 @@ const KEY = 'lorewick.app-update-preferences';
 
 interface AppUpdatePreferences {
   dismissedVersion: string | null;
-  /** The author wants the update of this run installed on quitting. */
+  /** Whether to install an update when the application quits. Applies to the current run only. */
   installOnQuit: boolean;
 }
 
@@ -23,7 +23,7 @@ export function saveAppUpdatePreferences(next: Partial<AppUpdatePreferences>): A
   try {
     localStorage.setItem(KEY, JSON.stringify(merged));
   } catch {
-    // The choice then lasts as long as the window; no later run needs it.
+    // Without storage, the choice lasts until the window closes. No later run needs it.
   }
   return merged;
 }

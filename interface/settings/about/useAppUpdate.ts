@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { useStore } from '../../session/observable';
-import { type AppUpdate, type AppUpdateState, createAppUpdate, describeUpdate } from './appUpdate';
+import { type AppUpdater, type AppUpdateState, createAppUpdater, describeUpdate } from './appUpdate';
 
-let appUpdate: AppUpdate | null = null;
+let appUpdate: AppUpdater | null = null;
 let isStarted = false;
 
-/** One for the life of the page: another workspace gets new views, but the application's update is the same. */
+/** The state is shared by the whole page, because opening another workspace remounts all components. */
 export function useAppUpdate(): AppUpdateState {
-  appUpdate ??= createAppUpdate(window.lorewick.app);
+  appUpdate ??= createAppUpdater(window.lorewick.app);
   const { store, start, ...operations } = appUpdate;
   useEffect(() => {
     if (!isStarted) start();

@@ -66,7 +66,7 @@ export function WorkspacesSection({ workspaces }: { workspaces: Workspaces }) {
   );
 }
 
-/** Two workspaces may have one name: then the folder says which is meant. */
+/** The workspace's name, followed by its folder if another workspace has the same name. */
 const nameApart = ({ name, path }: Listed, all: readonly Listed[]): string =>
   all.some((other) => other.name === name && other.path !== path) ? `${name} (${path})` : name;
 

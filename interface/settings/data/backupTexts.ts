@@ -3,13 +3,13 @@ import type { Translator } from '../../i18n';
 const CODE =
   /NATIVE_BACKUP_(DESTINATION|COLLISION|RECOVERY|CREATE|RESTORE|EXPORT|IMPORT|PORTABLE|INVALID|PREPARATION|FULL)/;
 
-/** What the author can do about a backup that failed. The host names the reason somewhere in the error's text. */
+/** The message for a failed backup operation. The host's error message contains a code for the reason. */
 export function nativeBackupMessage(error: unknown, fallback: string, t: Translator): string {
   const code = error instanceof Error && CODE.exec(error.message)?.[1];
   return code ? t(`appInfo.backupErrors.${code}`) : fallback;
 }
 
-/** Of what a damaged backup has lost, so much is named. */
+/** So many of the texts that a damaged backup has lost are named. */
 const MOST_NAMES = 12;
 
 export function nameLosses(lost: string[], t: Translator): string {

@@ -53,7 +53,7 @@ test.each([
   expect(shown()).toContain(text);
 });
 
-test('a backup from elsewhere stays in the list when the author does not restore it now', async () => {
+test('an imported backup stays in the list if the author does not restore it at once', async () => {
   const sunday = backup('sunday');
   await open({ importBackup: async () => ({ backup: sunday, backups: [sunday, monday] }) });
   await click(button('Restore workspace backup…'));
@@ -81,7 +81,7 @@ test('no dialog is open when the host is asked to restore, and nothing else can 
   await expect.poll(() => restored).toHaveBeenCalledOnce();
 });
 
-test('a damaged backup replaces nothing before the author has read what it lacks', async () => {
+test('a damaged backup is restored only after the author has confirmed its losses', async () => {
   const restoreBackup = vi.fn(async ({ mustBeWhole }: { mustBeWhole?: boolean }) =>
     mustBeWhole
       ? { lost: ['Harbour', ...Array(13).fill('Map')] }

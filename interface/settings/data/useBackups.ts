@@ -4,14 +4,14 @@ import { hostSentence, useLocale } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 import { nativeBackupMessage } from './backupTexts';
 
-/** What the latest operation is doing or has said. */
+/** The state of the latest operation, and its message. */
 interface Report {
   status: 'idle' | 'working' | 'saved' | 'error';
   isCreating?: boolean;
   message?: string;
 }
 
-/** The open workspace's backups, and everything that can be done with them. */
+/** The backups of the open workspace, and the operations on them. */
 export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) => void) {
   const { t, locale } = useLocale();
   const { showToast } = useToast();
@@ -28,7 +28,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       ),
     [workspace],
   );
-  // Read again with every change of language.
+  // `locale` reloads the list when the language changes.
   useEffect(() => void refresh(), [refresh, locale]);
 
   const succeed = (message: string) => setReport({ status: 'saved', message });
@@ -51,7 +51,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
     }
   }
 
-  /** Takes in a backup from elsewhere. Answers it, for the question whether to restore it now. */
+  /** Imports a backup file. Returns the backup, so that the caller can offer to restore it. */
   async function add(): Promise<BackupRecord | null> {
     setReport({ status: 'working' });
     try {
@@ -71,7 +71,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
     }
   }
 
-  /** Leaves the other operations free: a copy to a slow drive may take long. */
+  /** Doesn't block other operations, because copying to a slow drive may take long. */
   async function copyToFolder({ path }: BackupRecord) {
     try {
       const { exportedPath, canceled } = await workspace.exportBackup({ backupPath: path });
@@ -81,7 +81,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
     }
   }
 
-  /** Answers a damaged backup with what it has lost, when the author has not agreed to that yet. */
+  /** Before the author has agreed to its losses, a damaged backup isn't restored, but returned with a list of them. */
   async function restore(backup: BackupRecord): Promise<BackupRecord | undefined> {
     const { path, lost } = backup;
     setRestoringPath(path);
@@ -103,7 +103,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       answer.preRestoreSnapshotPath ? 'settings.workspaceRestoredWithSnapshot' : 'settings.workspaceRestored',
     );
     succeed(message);
-    // The restored workspace takes the place of this page, and of what it says.
+    // Also as a toast: the restored workspace remounts this page, which removes its message.
     showToast(message, 'success');
     onWorkspaceRestored(answer);
   }
@@ -119,7 +119,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       const failure = t('settings.couldNotDeleteBackup');
       setReport({ status: 'error', message: hostSentence(error, failure) });
       showToast(failure, 'error');
-      void refresh(); // its file may have gone
+      void refresh(); // the backup's file may be gone
     }
   }
 

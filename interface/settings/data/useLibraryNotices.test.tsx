@@ -18,14 +18,14 @@ test.each<[lost: Partial<LibraryNotice>, told: string]>([
   [{ missing: Array(20).fill('Ann'), untitled: 1, list: '/books/a.txt' }, '“Ann” and 9 more ('],
   [{ missing: Array(20).fill('Ann'), list: '/books/a.txt' }, 'among your backups, in a.txt)'],
   [{ missing: ['Ann'], list: '/books/with-more.txt' }, 'parts of them: “Ann”.'],
-])('what a disk has lost is told in full: %o', async (lost, told) => {
+])('the notice names all losses: %o', async (lost, told) => {
   const listNotices = async () => [{ kind: 'texts-lost', path: '/books/damaged.db', ...lost }];
   Object.assign(window, { lorewick: { workspace: { listNotices, onNotice: () => () => {} } } });
   await drawPage(<View />);
   expect(document.querySelector('[role="status"]')?.textContent).toContain(told);
 });
 
-test('what happened to the file is told until the author closes it, also what was before there was a page', async () => {
+test('notices are shown until the author closes them, also those from before the page was loaded', async () => {
   let waiting: LibraryNotice[] = [{ kind: 'not-writable', path: '/books/lorewick.db' }];
   let tell = () => {};
   const workspace = {

@@ -13,7 +13,7 @@ const TEXTS: Record<LibraryNotice['kind'], string> = {
   'not-in-backup': 'recovery.notInBackup',
 };
 
-/** Where a file lists all lost texts, so many are named. */
+/** If the host has written a file that lists all lost texts, the message names only so many. */
 const MOST_TITLES = 12;
 
 function titlesIn(t: Translator, { missing = [], untitled = 0, list }: LibraryNotice): string {
@@ -27,7 +27,7 @@ function titlesIn(t: Translator, { missing = [], untitled = 0, list }: LibraryNo
   return t('recovery.listedLost', { titles: all, name: list.replace(/.*[\\/]/, '') });
 }
 
-/** Tells the author what has happened to the file of the open workspace, until each notice is closed. */
+/** Shows toasts for what has happened to the open workspace's file. They come back until the author closes them. */
 export function useLibraryNotices(): void {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -44,8 +44,8 @@ export function useLibraryNotices(): void {
         onClose: () => void workspace.forgetNotice(notice).catch(console.error),
       });
     };
-    const tell = () => workspace.listNotices().then((notices) => notices.forEach(show), console.error);
-    void tell();
-    return workspace.onNotice(() => void tell());
+    const showAll = () => workspace.listNotices().then((notices) => notices.forEach(show), console.error);
+    void showAll();
+    return workspace.onNotice(() => void showAll());
   }, [t, showToast]);
 }

@@ -5,28 +5,31 @@ import { removeDeletedWorkspaceProgression } from '../../journey/deletedWorkspac
 import { withoutInput } from '../../session/switchWorkspace';
 import { useToast } from '../../ui/toasts';
 
-/** The author's workspaces. Each operation answers whether it was done, and says so in a toast. */
+/** The author's workspaces, and the operations on them. A toast reports the result of each. */
 export function useWorkspaces(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) => void) {
   const { t, locale } = useLocale();
   const { showToast } = useToast();
   const { workspace } = window.lorewick;
   const [listing, setListing] = useState<WorkspaceListing | null>(null);
 
-  /** A list that cannot be read leaves the one before. */
+  /** If the list can't be loaded, the previous one stays. */
   const refresh = () => workspace.listDirectories().then(setListing, () => {});
-  // Read again with every change of language.
+  // `locale` reloads the list when the language changes.
   useEffect(() => void refresh(), [locale]);
 
-  async function run<Answer>(work: () => Promise<Answer>, failureKey: string): Promise<Answer | undefined> {
+  async function run<Answer>(
+    request: () => Promise<Answer>,
+    failureKey: string,
+  ): Promise<Answer | undefined> {
     try {
-      return await withoutInput(work);
+      return await withoutInput(request);
     } catch (error) {
       console.error(error);
       showToast(t(failureKey), 'error');
     }
   }
 
-  /** The toast outlasts this page, whose place the other workspace takes. */
+  /** Shows another workspace. That remounts this page, so the message is a toast. */
   function show(snapshot: WorkspaceSnapshot, messageKey: string) {
     showToast(t(messageKey), 'success');
     onWorkspaceRestored(snapshot);

@@ -48,7 +48,7 @@ export function AppearanceTab({ projectId }: { projectId: string | null }) {
 
 function Themes() {
   const t = useTranslation();
-  // A theme that was earned a moment ago loses its lock at once.
+  // Rerenders when a theme is unlocked.
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   useWindowEvent(THEME_UNLOCKED_EVENT, drawAgain);
   useWindowEvent(THEME_UNLOCK_REFRESH_EVENT, drawAgain);
@@ -84,7 +84,7 @@ function EarnedThemeCard({ option }: { option: ThemeOption }) {
   function choose() {
     if (!isThemeModeSelectable(theme, snapshot)) return;
     setMode(theme);
-    // Kept for the installation as well. The choice holds without it.
+    // The host also stores the theme, for the whole installation. If that fails, the theme is still active.
     window.lorewick.workspace.savePreferences({ theme }).catch(console.error);
   }
 
@@ -127,7 +127,7 @@ function WorkspaceFont() {
   );
 }
 
-/** More contrast and softer text exclude each other. */
+/** Options for easier reading. "Increase contrast" and "Soft text" exclude each other. */
 function Reading() {
   const t = useTranslation();
   const [{ increaseContrast, softTextColors, sidebarNavHierarchy }, change] = usePreference(

@@ -3,7 +3,7 @@ import { useTranslation } from '../../i18n';
 import { LanguageChoice } from './LanguageChoice';
 import { SettingsSection } from './settingsParts';
 
-/** Kept for the installation as well, for workspaces that are opened later. The choice holds without it. */
+/** Has the host store the language, too, for the whole installation. If that fails, the language is still active. */
 const keepLocale = (locale: AppLocale) =>
   void window.lorewick.workspace.savePreferences({ locale }).catch(console.error);
 

@@ -3,7 +3,7 @@ import { localeOptions, useLocale } from '../../i18n';
 import { CardButton } from '../../ui';
 import styles from '../../ui/theme/choices.module.css';
 
-/** The whole interface changes at once, these buttons included. */
+/** A button for each language, which changes that of the whole interface at once. */
 export function LanguageChoice({ onChoose }: { onChoose(locale: AppLocale): void }) {
   const { locale, setLocale } = useLocale();
   return (

@@ -4,7 +4,7 @@ import { Switch, useWindowEvent } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './settingsParts.module.css';
 
-/** One subject of a tab. */
+/** A section of a settings tab, with a title. */
 export function SettingsSection({
   titleId,
   title,
@@ -12,7 +12,7 @@ export function SettingsSection({
   action,
   children,
 }: {
-  /** For a switch that is named by the title. */
+  /** The title's element id, for a switch that is labelled by the title. */
   titleId?: string;
   title: string;
   line?: ReactNode;
@@ -34,7 +34,7 @@ export function SettingsSection({
   );
 }
 
-/** A switch that says "On" or "Off" beside it, for a choice that is named elsewhere. */
+/** A switch with "On" or "Off" beside it. Another element is its label. */
 export function OnOffSwitch({
   enabled,
   isSaving,
@@ -93,8 +93,8 @@ export function SettingsToggleRow({
 }
 
 /**
- * A preference of another part of the interface, as it is stored now. A change starts from what is stored, so that two
- * quick ones both stay; one that could not be stored is said, and the old value shown.
+ * A stored preference, and a function that changes it. Each change starts from the stored value, so that two quick ones
+ * don't undo each other. If a change can't be stored, an error is shown, and the old value stays.
  */
 export function usePreference<Value>(
   read: () => Value,

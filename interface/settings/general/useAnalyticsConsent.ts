@@ -4,20 +4,20 @@ import { useTranslation } from '../../i18n';
 import { createStore, useStore } from '../../session/observable';
 import { useToast } from '../../ui/toasts';
 
-/** One for all who show it: the answer to the card in the corner also ticks the box in the settings. */
-const held = createStore<{ consent: AnalyticsConsentState | null }>({ consent: null });
-const setConsent = (consent: AnalyticsConsentState) => held.setState({ consent });
+/** Shared by all components: an answer in `AnalyticsConsentPrompt` also updates the checkbox in the settings. */
+const store = createStore<{ consent: AnalyticsConsentState | null }>({ consent: null });
+const setConsent = (consent: AnalyticsConsentState) => store.setState({ consent });
 
-/** The author's consent as the host keeps it, for all workspaces. It is asked for whenever `isShown` turns true. */
+/** The author's consent to usage statistics, for all workspaces. It is loaded whenever `isShown` becomes true. */
 export function useAnalyticsConsent(isShown: boolean) {
   const t = useTranslation();
   const { showToast } = useToast();
   const { analytics } = window.lorewick;
-  const consent = useStore(held, (state) => state.consent);
+  const consent = useStore(store, (state) => state.consent);
   const [isSaving, setSaving] = useState(false);
 
   useEffect(() => {
-    // Whoever cannot be asked now is asked another time.
+    // If it can't be loaded, the author is asked another time.
     if (isShown) analytics.getConsent().then(setConsent, () => {});
   }, [analytics, isShown]);
 

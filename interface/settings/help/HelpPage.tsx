@@ -12,7 +12,7 @@ import { FAQ_KEYS, GUIDE_KEYS, type HelpEntry, helpCatalog, searchHelp } from '.
 
 const SUPPORT_ID = 'help-support';
 
-/** Its start page finds and lists the articles; every other id shows one of them. */
+/** The help page: shows one article, or a start page with a search and a list of all articles. */
 export function HelpPage() {
   const { locale, t } = useLocale();
   const [articleId, setArticleId] = useState(readHelpArticle);

@@ -21,7 +21,7 @@ test.each([
 
 const title = () => document.querySelector('h1')?.textContent;
 
-test('an article asked for elsewhere opens once, and again while the help is open', async () => {
+test('a help article requested by another page opens, also while the help page is open', async () => {
   openHelpArticle('terms');
   openHelpArticle('ollama');
   await drawPage(<HelpPage />);

@@ -12,9 +12,9 @@ import { OLLAMA_HELP_MODELS } from './ollamaSetup';
 export interface HelpEntry {
   id: string;
   title: string;
-  /** A blank line parts its paragraphs. */
+  /** Blank lines separate paragraphs. */
   body: string;
-  /** What the search reads besides title and body. */
+  /** More text for the search, besides title and body. */
   searchText: string;
 }
 
@@ -44,7 +44,7 @@ export const FAQ_KEYS = [
   'plugins',
 ] as const;
 
-/** A term without keys of its own says how it is done instead. */
+/** The table of keyboard shortcuts. A row has `keys`, or a `text` if there is no single shortcut. */
 export const SHORTCUT_ROWS = [
   { term: 'settings.searchWorkspace', keys: SHORTCUTS.search },
   { term: 'settings.closeSearchDialogs', keys: 'Esc' },
@@ -53,7 +53,7 @@ export const SHORTCUT_ROWS = [
   { term: 'settings.editorFormatting', text: 'settings.useToolbarShortcuts' },
 ] as const;
 
-/** Every text in a value, however deep, in one line for the search. */
+/** Joins all texts in a value, nested ones included, for the search. */
 function flatten(value: unknown): string {
   if (typeof value === 'string') return value;
   return value && typeof value === 'object' ? Object.values(value).map(flatten).join(' ') : '';
@@ -143,7 +143,7 @@ function legal(t: Translator, locale: AppLocale): HelpEntry[] {
   ];
 }
 
-/** The entries that hold every word of the query somewhere. */
+/** The entries that contain every word of the query. */
 export function searchHelp(entries: readonly HelpEntry[], query: string): HelpEntry[] {
   const words = foldText(query).split(/\s+/).filter(Boolean);
   return entries.filter(({ title, body, searchText }) => {

@@ -1,4 +1,3 @@
-/** The pages of Ollama's makers. */
 export const OLLAMA_DOWNLOAD_URL = 'https://ollama.com/download';
 
 export const OLLAMA_SETUP_STEPS = [
@@ -12,9 +11,9 @@ export const OLLAMA_SETUP_STEPS = [
 ] as const;
 
 interface OllamaHelpModel {
-  /** Its note is the text `help.ollama.modelNotes.<noteKey>`. */
+  /** The translation key of the model's note is `help.ollama.modelNotes.<noteKey>`. */
   noteKey: string;
-  /** What Ollama calls it. */
+  /** The model's name in Ollama. */
   pullName: string;
   libraryUrl: string;
   sizeLabel: string;
@@ -29,7 +28,7 @@ const model = (noteKey: string, pullName: string, sizeLabel: string, minRamGb: n
   minRamGb,
 });
 
-/** From the one that needs the least memory to the most demanding. */
+/** Sorted by the memory that they need. */
 export const OLLAMA_HELP_MODELS: readonly OllamaHelpModel[] = [
   model('qwen3508b', 'qwen3.5:0.8b', '1.0 GB', 8),
   model('gemma4e2b', 'gemma4:e2b', '7.2 GB', 8),

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import icon from '../../ui/icon.svg';
 import styles from './Brand.module.css';
 
-/** The head of a dialog in which the application itself speaks. */
+/** A dialog title with the application's icon. */
 export const Brand = ({ caption, line }: { caption?: ReactNode; line: ReactNode }) => (
   <span className={styles.brand}>
     <img src={icon} alt="" />

@@ -2,12 +2,12 @@ import MarkdownIt, { type Token } from 'markdown-it';
 import { type JSX, type ReactNode, useMemo } from 'react';
 import styles from './ChangelogMarkdown.module.css';
 
-// Only what release notes use is read as Markdown. Everything else, HTML above all, stays the text that it is.
+// Enables only the Markdown that release notes use. Everything else, above all HTML, is shown as plain text.
 const markdown = new MarkdownIt('zero').enable([
   ...['heading', 'lheading', 'list', 'fence'],
   ...['emphasis', 'backticks', 'link', 'autolink', 'image', 'newline'],
 ]);
-// Which addresses become links is decided below; the others keep their text.
+// Accepts all addresses here: `element` decides which become links, and shows only the text of the others.
 markdown.validateLink = () => true;
 
 const isWebAddress = (href: string) => /^https?:\/\//i.test(href);
@@ -21,7 +21,7 @@ const ELEMENTS: Record<string, keyof JSX.IntrinsicElements> = {
   em_open: 'em',
 };
 
-/** Tokens stand in one row: an element is what lies between its opening and the closing one of the same level. */
+/** Nests the flat list of tokens: an element contains all tokens up to its closing token, which has the same level. */
 function nodes(tokens: readonly Token[]): ReactNode[] {
   const [token, ...rest] = tokens;
   if (!token) return [];

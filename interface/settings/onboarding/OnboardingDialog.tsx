@@ -41,11 +41,11 @@ const TEXTS: Record<OnboardingStep, { title: string; line: string }> = {
 };
 
 interface OnboardingProperties {
-  /** Waited for; the dialog stays open with its error text when it rejects. */
+  /** If it rejects, the dialog stays open and shows an error. */
   onComplete(input: OnboardingInput): Promise<void>;
 }
 
-/** The first run of a workspace. It can only be finished, not closed. */
+/** Shown when a workspace is opened for the first time. It can only be completed, not closed. */
 export const OnboardingDialog = ({ open, onComplete }: OnboardingProperties & { open: boolean }) =>
   open && <Onboarding onComplete={onComplete} />;
 
@@ -148,7 +148,7 @@ function Onboarding({ onComplete }: OnboardingProperties) {
   );
 }
 
-/** Asked here only of who was never asked before; unread, the question is left to a later time. */
+/** Asks for consent to usage statistics, if the author was never asked. If that can't be loaded, it doesn't ask now. */
 function useAnalyticsQuestion() {
   const [isAsked, setAsked] = useState(false);
   const [shares, setShares] = useState(false);
@@ -180,10 +180,10 @@ function StepIndicator({ step }: { step: OnboardingStep }) {
   );
 }
 
-// One function for every drawing: another would take the focus again with each change.
+// Defined outside the component: React calls a new `ref` function after every render, which would take the focus again.
 const takeFocus = (element: HTMLElement | null) => element?.focus();
 
-/** Takes the focus, which would be lost with the button that led here. */
+/** A step of the dialog. It takes the focus, which may have been on a button of the previous step. */
 function Step({ title, line, children }: { title: string; line: string; children: ReactNode }) {
   return (
     <section ref={takeFocus} tabIndex={-1} aria-label={title} className={styles.step}>

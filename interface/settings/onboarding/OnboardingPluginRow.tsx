@@ -8,7 +8,7 @@ import {
 } from '../../i18n';
 import { Switch } from '../../ui';
 
-/** In the interface's language; what the catalogue doesn't know keeps its own text. */
+/** The translated name, or the item's own if there is no translation. */
 export const resolveOnboardingPluginName = (item: OnboardingPluginItem, t: Translator): string =>
   item.kind === 'pack'
     ? translatePluginPackName(item.id, t, item.name)

@@ -8,7 +8,7 @@ import { Button, Dialog, Skeleton } from '../../ui';
 import { Brand } from './Brand';
 import styles from './WhatsNewDialog.module.css';
 
-/** Read after an update only, so no other start waits for it. */
+/** Loaded lazily, because it is needed only after an update. */
 const ChangelogMarkdown = lazy(async () => ({
   default: (await import('./ChangelogMarkdown')).ChangelogMarkdown,
 }));
@@ -18,7 +18,7 @@ const textOf = ({ markdown, highlights }: ReleaseNoteEntry, locale: AppLocale): 
   markdown?.en ||
   (highlights[locale] ?? highlights.en).map((line) => `- ${line}`).join('\n');
 
-/** Comes once after an update. It can only be answered, so that the notes are not lost with a stray key. */
+/** Shown once after an update. Only its button closes it, so that an accidental Escape doesn't. */
 export function WhatsNewDialog({
   open,
   currentVersion,

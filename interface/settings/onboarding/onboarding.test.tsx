@@ -25,10 +25,10 @@ describe('the first run', () => {
     await drawPage(<OnboardingDialog open onComplete={finished} />);
   };
 
-  test('hands over what was chosen, and records that analytics were not wanted', async () => {
+  test('passes on the selected options, and stores that usage statistics were declined', async () => {
     await open();
     await click(button('ΕλληνικάGreek'));
-    // Greek texts may still be missing; the choice counts all the same.
+    // The language changes even if the Greek texts haven't been loaded yet.
     expect(document.documentElement.lang).toBe('el');
     localStorage.setItem('lorewick-locale', 'en');
     await open();
@@ -48,7 +48,7 @@ describe('the first run', () => {
     expect(setConsent).toHaveBeenCalledExactlyOnceWith(false);
   });
 
-  test('stays open with every choice when it could not be stored', async () => {
+  test('stays open and keeps the selected options if they cannot be stored', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     localStorage.setItem('lorewick-locale', 'en');
     await open();

@@ -5,7 +5,7 @@ import {
   getPreviousOnboardingStep,
 } from './onboardingSteps';
 
-test('the first steps begin after a language that was already chosen', () => {
+test('onboarding skips the language step if a language is already selected', () => {
   expect(getInitialOnboardingStep(true)).toBe('welcome');
   expect(getPreviousOnboardingStep('welcome')).toBe('language');
   expect(getNextOnboardingStep('theme')).toBeUndefined();

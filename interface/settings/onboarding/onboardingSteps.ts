@@ -18,7 +18,6 @@ export const ONBOARDING_THEME_CHOICES: readonly AppThemeMode[] = [
 export const getInitialOnboardingStep = (languageAlreadySelected: boolean): OnboardingStep =>
   languageAlreadySelected ? 'welcome' : 'language';
 
-/** -1 for what is no step. */
 export const getOnboardingStepIndex = (step: OnboardingStep): number => ONBOARDING_STEPS.indexOf(step);
 
 export const getNextOnboardingStep = (step: OnboardingStep): OnboardingStep | undefined =>
@@ -27,7 +26,7 @@ export const getNextOnboardingStep = (step: OnboardingStep): OnboardingStep | un
 export const getPreviousOnboardingStep = (step: OnboardingStep): OnboardingStep | undefined =>
   ONBOARDING_STEPS[getOnboardingStepIndex(step) - 1];
 
-/** A choice of one's own begins with everything that can be had. */
+/** The plugins that a preset selects. "custom" starts with all available ones. */
 export const selectionFromPreset = (preset: PluginPreset): Set<string> =>
   new Set(
     preset === 'disable-all'

@@ -38,21 +38,21 @@ interface PluginsPageProperties extends Gets<'onPluginsChanged'> {
 const FEATURE_CATEGORIES = ['writing', 'story', 'workspace', 'insights'] as const;
 const AI_BULK = 'ai-bulk';
 
-/** What the author can switch on and off, for the workspace or, with the tools, for all of them. */
+/** Switches features on and off for the open workspace, and tools for all workspaces. */
 export function PluginsPage({ enabledPluginIds, onPluginsChanged }: PluginsPageProperties) {
   const t = useTranslation();
   const { plugins } = window.lorewick;
   const [savingId, setSavingId] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
 
-  // One after another: a change of several plugins replaces the whole list, and must not undo the one before.
+  // Requests are queued: changing all AI plugins replaces the whole list, and must not undo a change under way.
   const lastSave = useRef(Promise.resolve());
-  function save(id: string, work: () => Promise<{ enabledPluginIds: string[] } | null>) {
+  function save(id: string, request: () => Promise<{ enabledPluginIds: string[] } | null>) {
     setSavingId(id);
     setError(null);
     lastSave.current = lastSave.current.then(async () => {
       try {
-        const answer = await work();
+        const answer = await request();
         if (!answer?.enabledPluginIds) throw new Error();
         onPluginsChanged(answer.enabledPluginIds);
       } catch (reason) {
@@ -159,7 +159,7 @@ interface ToolItem {
   status: string;
 }
 
-/** The tools of the workspace first, then the extensions by their categories. */
+/** The standalone plugins first, then the extensions by their categories. */
 function toolGroups(t: Translator): { category: string; title: string; items: ToolItem[] }[] {
   const localized =
     (translate: typeof translateStandalonePlugin) =>
@@ -194,7 +194,7 @@ const Group = ({
 }: {
   title: string;
   action?: ReactNode;
-  /** Two rows side by side instead of three. */
+  /** Shows the plugins in two columns instead of three. */
   isWide?: boolean;
   children: ReactNode;
 }) => (
@@ -221,9 +221,9 @@ function FeatureRow({
   description: string;
   enabled: boolean;
   isSaving: boolean;
-  /** One line for the description, and a tooltip with all of it. */
+  /** Cuts the description off after one line, and shows all of it in a tooltip. */
   isShort?: boolean;
-  /** For what cannot be had yet. */
+  /** For a plugin that isn't available yet. */
   hasNoSwitch?: boolean;
   onToggle(enabled: boolean): void;
   children?: ReactNode;

@@ -6,7 +6,7 @@ import { createStandIn } from '../../standIn/standIn';
 import { button, click, drawPage } from '../../standIn/testPage';
 import { PluginsPage } from './PluginsPage';
 
-/** A host that takes a moment for every change. */
+/** Renders the page with a mock host that needs some time for every change. */
 function openPage(start: string[]) {
   let inForce = start;
   const answer = async () => {
@@ -38,12 +38,12 @@ function toggle(name: string): HTMLInputElement {
   const label = [...document.querySelectorAll('b')].find((text) => text.textContent === name);
   return document.querySelector(`[aria-labelledby="${label?.id}"]`) as HTMLInputElement;
 }
-/** However long the host takes for a change. */
+/** Waits until the condition is true, however long the host takes. */
 async function until(isSo: () => boolean): Promise<void> {
   while (!isSo()) await act(() => new Promise((resolve) => setTimeout(resolve, 5)));
 }
 
-test('all AI tools at once leave alone what was switched a moment before', async () => {
+test('switching all AI tools does not undo a change made just before', async () => {
   await openPage(getDefaultEnabledPluginIds());
   await click(toggle('Grammar & Clarity'));
   await until(() => !toggle('Grammar & Clarity').checked);
@@ -56,7 +56,7 @@ test('all AI tools at once leave alone what was switched a moment before', async
   expect(toggle('Style Analyzer').checked).toBe(true);
 });
 
-test('a change that the host refuses is said, and the switch stays', async () => {
+test('if the host refuses a change, an error is shown, and the switch does not move', async () => {
   await openPage(getDefaultEnabledPluginIds());
   await click(toggle('Media'));
   await until(() => document.querySelector('[role="alert"]') !== null);

@@ -11,7 +11,7 @@ import { SettingsSection } from '../general/settingsParts';
 import styles from './PortableBackupPanel.module.css';
 import { type PortableBackup, usePortableBackup } from './usePortableBackup';
 
-/** In the order in which a folder's contents are told. */
+/** The kinds of records whose numbers are shown before an import, in this order. */
 const COUNT_KEYS = [
   'books',
   'chapters',
@@ -32,10 +32,10 @@ const COUNT_KEYS = [
   'assets',
 ];
 
-/** Copies of the workspace that people can read without the application, and the way back from them. */
+/** Exports the workspace as a folder of readable files, and imports such a folder as a new workspace. */
 export function PortableBackupPanel(properties: {
   onWorkspaceRestored(snapshot: WorkspaceSnapshot): void;
-  /** A copy became a new workspace. */
+  /** Called after a folder was imported as a new workspace. */
   onImported(): void;
   onOpenLocation?(projectId: string, locationId: string): void;
 }) {
@@ -169,11 +169,11 @@ function Result({ backup }: { backup: PortableBackup }) {
   const { exported, imported, isBusy } = backup;
   if (!exported && !imported) return null;
   const missing = exported?.missingFiles ?? [];
-  const told = imported ? 'imported' : missing.length ? 'incomplete' : 'exported';
+  const result = imported ? 'imported' : missing.length ? 'incomplete' : 'exported';
   return (
     <div ref={reveal}>
-      <StatusCallout variant={told === 'incomplete' ? 'warning' : 'success'} className={styles.block}>
-        <p>{t(`settings.portable.${told}`)}</p>
+      <StatusCallout variant={result === 'incomplete' ? 'warning' : 'success'} className={styles.block}>
+        <p>{t(`settings.portable.${result}`)}</p>
         <div className={styles.actions}>
           <Button size="small" icon={FolderOpen} disabled={isBusy} onClick={() => void backup.openFolder()}>
             {t('settings.portable.openFolder')}

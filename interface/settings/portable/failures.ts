@@ -9,13 +9,13 @@ import {
 
 export type PortableOperation = 'export' | 'import' | 'open';
 
-/** What the panel says about a failure. */
+/** The message for a failed export or import. */
 interface PortableFailureNotice {
-  /** Below "settings.portable." in the catalogue. */
+  /** The translation key, without its prefix "settings.portable.". */
   key: string;
   /** For support: where it failed and why, without a name from the author's work. */
   diagnostic?: string;
-  /** Names the location that keeps the workspace from being exported. */
+  /** Identifies the location that prevents the export. */
   locationReference?: string;
 }
 

@@ -56,7 +56,7 @@ async function open(workspace: StandInOperations['workspace']): Promise<void> {
 
 const shown = () => document.body.textContent ?? '';
 
-test('an export takes along what the author arranged, and says which files it lacks', async () => {
+test("an export contains the author's preferences, and reports missing files", async () => {
   localStorage.setItem('lorewick-story-bible-pins', '{"p":{"characters":["a"],"locations":[]},"other":{}}');
   const exportPortable = vi.fn(async () => ({
     path: '/x',
@@ -76,14 +76,14 @@ test('an export takes along what the author arranged, and says which files it la
   expect(shown()).toContain('map.png');
 });
 
-test('settings that cannot be read stop the export instead of staying away from it', async () => {
+test("an export fails if the author's preferences cannot be read", async () => {
   localStorage.setItem('lorewick-story-bible-pins', '{');
   await open({});
   await click(button('Export portable copy'));
   expect(shown()).toContain('Export could not be prepared.');
 });
 
-test('a folder is shown before it becomes a workspace with a name of its own', async () => {
+test('an import shows a preview first, and the author can name the new workspace', async () => {
   const confirmPortable = vi.fn(async ({ name }: { name: string }) => ({ path: '/new', name, counts: {} }));
   const previewPortable = async () => ({
     ticket: 't',
@@ -111,7 +111,7 @@ test('a folder is shown before it becomes a workspace with a name of its own', a
   expect(shown()).not.toContain('Open new workspace');
 });
 
-test('a location that stops the export is explained and opened, unless it was mended since', async () => {
+test('a location that prevents the export is explained, and can be opened unless it was fixed since', async () => {
   const problem: PortableLocationProblem = {
     reference: R,
     projectId: 'p',
@@ -139,7 +139,7 @@ test('a location that stops the export is explained and opened, unless it was me
   expect(shown()).not.toContain('its parent');
 });
 
-test('a copy that was still being made shows how it ended when its author comes back', async () => {
+test('the result of an export is shown when the author comes back to the page', async () => {
   let finish = (_: PortableExportResult) => {};
   const exportPortable = () => new Promise<PortableExportResult>((resolve) => (finish = resolve));
   await open({ exportPortable });

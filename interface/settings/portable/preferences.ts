@@ -1,16 +1,16 @@
-/** What the author arranged in the interface's own storage, for the copies that carry it elsewhere. */
+/** The author's settings in local storage, for portable copies and backups. */
 import type { PortableAuthorPreferences } from '../../../shared/records';
 import { customKindsKey, hiddenKindsKey } from '../../books/kinds/kindStore';
 import { CUSTOM_FIELDS_KEY } from '../../storybible/fields/customFieldStore';
 import { PINS_KEY } from '../../storybible/pins';
 
-/** For all workspaces: an object by project id. */
+/** Keys that all workspaces share. Each value is an object with an entry for each project id. */
 export const PROJECT_STORES = {
   fields: CUSTOM_FIELDS_KEY,
   pins: PINS_KEY,
 } as const;
 
-/** For one workspace, named by its database file: a list. */
+/** The keys of one workspace. Each value is a list. */
 export const workspaceStores = (databasePath: string) => ({
   kinds: customKindsKey(databasePath),
   hiddenKinds: hiddenKindsKey(databasePath),
@@ -18,12 +18,12 @@ export const workspaceStores = (databasePath: string) => ({
 
 export type ByProject<Entry> = Record<string, Entry>;
 
-export const readStore = <Value>(key: string, absent: Value): Value => {
+export const readStoredJson = <Value>(key: string, absent: Value): Value => {
   const stored = localStorage.getItem(key);
   return stored === null ? absent : (JSON.parse(stored) ?? absent);
 };
 
-export const writeStore = (key: string, value: unknown): void =>
+export const writeStoredJson = (key: string, value: unknown): void =>
   localStorage.setItem(key, JSON.stringify(value));
 
 const pick = <Entry>(entries: ByProject<Entry>, projectIds: readonly string[]): ByProject<Entry> =>
@@ -38,26 +38,27 @@ export function capturePortablePreferences(
   const { kinds, hiddenKinds } = workspaceStores(databasePath);
   try {
     return {
-      fields: pick(readStore(PROJECT_STORES.fields, {}), projectIds),
-      pins: pick(readStore(PROJECT_STORES.pins, {}), projectIds),
-      kinds: readStore(kinds, []),
-      hiddenKinds: readStore(hiddenKinds, []),
+      fields: pick(readStoredJson(PROJECT_STORES.fields, {}), projectIds),
+      pins: pick(readStoredJson(PROJECT_STORES.pins, {}), projectIds),
+      kinds: readStoredJson(kinds, []),
+      hiddenKinds: readStoredJson(hiddenKinds, []),
     };
   } catch (cause) {
     throw new Error('Author preferences could not be read.', { cause });
   }
 }
 
-/** Fills what is not set yet: the snapshot brings the same preferences at every start. */
+/** Writes only what isn't stored yet: every start brings the same preferences again, which may have changed since. */
 export function restorePortablePreferences(
   databasePath: string,
   preferences: PortableAuthorPreferences,
 ): void {
   for (const name of ['fields', 'pins'] as const) {
-    const stored = readStore<ByProject<unknown>>(PROJECT_STORES[name], {});
+    const stored = readStoredJson<ByProject<unknown>>(PROJECT_STORES[name], {});
     const isComplete = Object.keys(preferences[name]).every((id) => Object.hasOwn(stored, id));
-    if (!isComplete) writeStore(PROJECT_STORES[name], { ...preferences[name], ...stored });
+    if (!isComplete) writeStoredJson(PROJECT_STORES[name], { ...preferences[name], ...stored });
   }
   for (const [name, key] of Object.entries(workspaceStores(databasePath)))
-    if (localStorage.getItem(key) === null) writeStore(key, preferences[name as 'kinds' | 'hiddenKinds']);
+    if (localStorage.getItem(key) === null)
+      writeStoredJson(key, preferences[name as 'kinds' | 'hiddenKinds']);
 }

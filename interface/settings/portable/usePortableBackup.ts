@@ -14,7 +14,7 @@ import { saveEverything } from '../../session/unsavedWork';
 import { type PortableOperation, portableFailureMessage } from './failures';
 import { capturePortablePreferences } from './preferences';
 
-/** What the last action left to say. */
+/** Why the last operation has failed. */
 interface Trouble {
   error: string;
   diagnostic?: string;
@@ -39,12 +39,12 @@ const NOTHING: State = {
   imported: null,
 };
 
-/** For the window: a large copy takes a while, and who looks at another page meanwhile must learn how it ended. */
+/** Outside the component: an export may take long, and the author may leave the page and come back for the result. */
 const store = createStore(NOTHING);
 
 const LOCATION_TITLE = 'storyBible.locations.hierarchyGuard.portableTitle';
 
-/** Everything that can be done with portable folders, one thing at a time. */
+/** The operations on portable copies, of which only one runs at a time. */
 export function usePortableBackup({
   onWorkspaceRestored,
   onImported,
@@ -57,7 +57,7 @@ export function usePortableBackup({
   const t = useTranslation();
   const { workspace } = window.lorewick;
   const state = useStore(store, (current) => current);
-  // What was seen goes with the page.
+  // When the author leaves the page, results that have been shown are removed.
   useEffect(
     () => () => {
       if (!store.getState().isBusy) store.setState(NOTHING);
@@ -130,7 +130,7 @@ export function usePortableBackup({
         forgetResult();
         onWorkspaceRestored(snapshot);
       }),
-    /** Asks once more: the author may have opened another workspace, or mended the location, since the failure. */
+    /** Checks the problem again: since then, the author may have fixed the location, or opened another workspace. */
     async openLocation(shown: PortableLocationProblem) {
       const choice = choose();
       const current = await findLocationProblem();

@@ -8,9 +8,9 @@ import { useTranslation } from '../../i18n';
 import { List } from '../../ui';
 import type { BookWritingSidebarProperties } from './BookWritingSidebar';
 import styles from './BookWritingSidebar.module.css';
-import { GeneratedTitlePageRow, type PageActions, PageRow, placeAttributes } from './PageRow';
+import { dropZoneAttributes, GeneratedTitlePageRow, type PageActions, PageRow } from './PageRow';
 import { PartBlock } from './PartBlock';
-import { getSidebarDropTarget, type SidebarPlace } from './sidebarDropTargets';
+import { getSidebarDropTarget, type SidebarDropZone } from './sidebarDropTargets';
 
 interface SidebarTarget extends DropTarget {
   isSlot: boolean;
@@ -18,9 +18,9 @@ interface SidebarTarget extends DropTarget {
 
 const rules = {
   getTarget(element: HTMLElement, dragged: Parameters<typeof getSidebarDropTarget>[1], ratio: number) {
-    const place = element.dataset as unknown as SidebarPlace;
-    const target = place.kind ? getSidebarDropTarget(place, dragged, ratio) : null;
-    return target && { ...target, isSlot: place.kind === 'slot' };
+    const zone = element.dataset as unknown as SidebarDropZone;
+    const target = zone.kind ? getSidebarDropTarget(zone, dragged, ratio) : null;
+    return target && { ...target, isSlot: zone.kind === 'slot' };
   },
   getNeighbours: (structure: BookStructureNode[], id: string) =>
     Object.values(getBookWritingRegions(structure)).find((region) => findBookNode(region, id)) ?? [],
@@ -29,7 +29,7 @@ const rules = {
 const SCROLL_BAND_PX = 40;
 const SCROLL_STEP_PX = 12;
 
-/** A long book scrolls while a chapter is held at its edge. */
+/** Scrolls the list while a chapter is dragged near its upper or lower edge. */
 function scrollAtEdge({ currentTarget: list, clientY }: DragEvent<HTMLElement>): void {
   const { top, bottom } = list.getBoundingClientRect();
   if (clientY < top + SCROLL_BAND_PX) list.scrollTop -= SCROLL_STEP_PX;
@@ -102,7 +102,7 @@ export function BookPages(properties: BookPagesProps) {
         return (
           <div
             key={position}
-            {...placeAttributes({ kind: 'slot', id, position })}
+            {...dropZoneAttributes({ kind: 'slot', id, position })}
             className={pages.slot}
             data-target={isTarget || undefined}
             data-drop-label={

@@ -12,7 +12,6 @@ import { SidebarFooter } from '../sidebar/MainSidebar';
 import { BookPages } from './BookPages';
 import styles from './BookWritingSidebar.module.css';
 
-/** The book's pages beside a chapter, section or part. */
 export type BookWritingSidebarProperties = Pick<SessionState, 'activeSection' | 'documents'> &
   Pick<
     SessionCallbacks,
@@ -24,7 +23,7 @@ export type BookWritingSidebarProperties = Pick<SessionState, 'activeSection' | 
     onSelectGeneratedTitlePage(): void;
   };
 
-/** The book's pages beside the one that is being written; the workspace's sections are one press away. */
+/** The left sidebar beside a page of a book: shows the book's pages. A button at the top switches to the navigation. */
 export function BookWritingSidebar(properties: BookWritingSidebarProperties) {
   const { activeDocument, documents, activeSection, onSectionChange } = properties;
   const t = useTranslation();

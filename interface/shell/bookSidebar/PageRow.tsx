@@ -11,7 +11,7 @@ import { getDateLocale, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import { IconButton, Row } from '../../ui';
 import styles from './BookWritingSidebar.module.css';
-import type { SidebarPlace } from './sidebarDropTargets';
+import type { SidebarDropZone } from './sidebarDropTargets';
 
 const icons = {
   part: withHandle(Layers),
@@ -28,7 +28,7 @@ export function getNodeIcon({ type, sectionKind }: DocumentRecord) {
   return isCopyrightSectionKind(sectionKind) ? icons.copyright : icons.section;
 }
 
-/** Never changes, so that a save redraws only the row of its own document. */
+/** This object never changes, so that a save rerenders only the row of the saved document. */
 export interface PageActions {
   open(id: string): void;
   remove(id: string): void;
@@ -36,7 +36,7 @@ export interface PageActions {
 
 export interface PageRowProps {
   document: DocumentRecord;
-  /** The part that holds the page. */
+  /** The id of the part that contains the page. */
   part?: string;
   isCurrent: boolean;
   isDragged: boolean;
@@ -58,7 +58,7 @@ export const PageRow = memo(function PageRow({
   const isTitlePage = isCustomTitlePageDocument(document);
   return (
     <Row
-      {...placeAttributes({ kind: 'row', id, part })}
+      {...dropZoneAttributes({ kind: 'row', id, part })}
       draggable
       icon={getNodeIcon(document)}
       detail={isTitlePage ? title : <PageDetail document={document} />}
@@ -76,9 +76,9 @@ export const PageRow = memo(function PageRow({
   );
 });
 
-/** What `getSidebarDropTarget` reads from the element under the pointer. */
-export const placeAttributes = (place: SidebarPlace) =>
-  Object.fromEntries(Object.entries(place).map(([name, value]) => [`data-${name}`, value]));
+/** Makes an element a drop zone. While a page is dragged over it, `BookPages` reads these attributes. */
+export const dropZoneAttributes = (zone: SidebarDropZone) =>
+  Object.fromEntries(Object.entries(zone).map(([name, value]) => [`data-${name}`, value]));
 
 export function DeleteButton({ document, actions }: Pick<PageRowProps, 'document' | 'actions'>) {
   const t = useTranslation();
@@ -110,7 +110,7 @@ function PageDetail({ document: { type, sectionKind, wordCount, status } }: { do
   );
 }
 
-/** The title page that is made from the book's details. It can neither be moved nor deleted. */
+/** The title page that is generated from the book's details. It can be neither moved nor deleted. */
 export function GeneratedTitlePageRow({ isCurrent, onClick }: { isCurrent: boolean; onClick: () => void }) {
   const t = useTranslation();
   return (

@@ -6,7 +6,7 @@ import type { DropPosition } from '../../books/tree/bookTree';
 import { moveKeys } from '../../books/tree/useBookMoves';
 import { useTranslation } from '../../i18n';
 import { IconButton, List, Row, tooltip } from '../../ui';
-import { DeleteButton, getNodeIcon, type PageRowProps, placeAttributes } from './PageRow';
+import { DeleteButton, dropZoneAttributes, getNodeIcon, type PageRowProps } from './PageRow';
 
 const DROP_LABELS: Record<DropPosition, string> = {
   before: 'dropAbovePart',
@@ -15,15 +15,15 @@ const DROP_LABELS: Record<DropPosition, string> = {
 };
 
 interface PartBlockProps extends Omit<PageRowProps, 'part'> {
-  /** The part or one of its chapters is open. */
+  /** Whether the part or one of its chapters is open. */
   holdsCurrent: boolean;
   isExpanded: boolean;
   onToggle: () => void;
-  /** The rows of its chapters. */
+  /** The rows of the part's chapters. */
   children: ReactNode;
 }
 
-/** A part with the chapters that stand in it. */
+/** The row of a part, and below it those of its chapters. */
 export function PartBlock({
   document,
   isCurrent,
@@ -40,13 +40,13 @@ export function PartBlock({
   const { label, title } = getPartPresentation(document);
   return (
     <div
-      {...placeAttributes({ kind: 'part', id })}
+      {...dropZoneAttributes({ kind: 'part', id })}
       className={pages.part}
       data-drop={drop}
       data-drop-label={drop && t(`book.writingSidebar.${DROP_LABELS[drop]}`)}
     >
       <Row
-        {...placeAttributes({ kind: 'part header', id })}
+        {...dropZoneAttributes({ kind: 'part header', id })}
         draggable
         icon={getNodeIcon(document)}
         detail={title ?? t('book.writingSidebar.partSubtitle')}
@@ -75,7 +75,7 @@ export function PartBlock({
         {label}
       </Row>
       {isExpanded && Children.count(children) > 0 && (
-        <div {...placeAttributes({ kind: 'part chapters', id })}>
+        <div {...dropZoneAttributes({ kind: 'part chapters', id })}>
           <List nested>{children}</List>
         </div>
       )}

@@ -6,27 +6,27 @@ import {
   getPartHeaderDropPosition,
 } from '../../books/tree/bookTree';
 
-/** What lies under the pointer in the writing sidebar. `part` is the part that holds a row. */
-export type SidebarPlace =
+/** An element of the writing sidebar that a page can be dropped on. `part`: the part that contains the row. */
+export type SidebarDropZone =
   | { kind: 'row'; id: string; part?: string }
   | { kind: 'part header' | 'part chapters' | 'part'; id: string }
   | { kind: 'slot'; id: string; position: DropPosition };
 
 /**
- * Where a node lands that is let go here; null when this place takes no such node and the place around it is asked.
- * `ratio` is the pointer's height within the place, 0 at its top.
+ * Where a page goes that is dropped on `zone`; null if the zone doesn't accept it, and the zone around it is tried.
+ * `ratio`: the vertical position of the pointer within the zone, from 0 at its top to 1.
  */
 export function getSidebarDropTarget(
-  place: SidebarPlace,
+  zone: SidebarDropZone,
   dragged: DocumentRecord['type'] | null,
   ratio: number,
 ): DropTarget | null {
-  const { id } = place;
-  switch (place.kind) {
+  const { id } = zone;
+  switch (zone.kind) {
     case 'slot':
-      return { id, position: place.position };
+      return { id, position: zone.position };
     case 'row':
-      if (place.part && dragged === 'part') return { id: place.part, position: 'after' };
+      if (zone.part && dragged === 'part') return { id: zone.part, position: 'after' };
       return { id, position: byHalf(ratio) };
     case 'part header':
       return { id, position: getPartHeaderDropPosition(dragged, ratio) };

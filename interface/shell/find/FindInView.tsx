@@ -11,7 +11,7 @@ import { createFinder, NOTHING_FOUND } from './finder';
 
 const LONGEST_QUERY = 500;
 
-/** The find bar of the whole window. It searches what can be seen, and closes when that becomes another page. */
+/** The find bar. It searches the visible text of the whole window, and closes when the author goes to another page. */
 export function FindInView({ scopeKey }: { scopeKey: string }) {
   const t = useTranslation();
   const bar = useRef<HTMLDivElement>(null);
@@ -33,11 +33,10 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
     const visited = finder.takeVisited();
     change('');
     setIsOpen(false);
-    // Whoever went on to another page has the focus there.
     const text = returnFocus.current;
-    if (!takesFocus) return;
+    if (!takesFocus) return; // the author has already moved the focus, e.g. to another page
     giveFocus(text);
-    // Writing goes on where the author has searched his way to.
+    // Puts the caret after the match that the author has stepped to.
     if (visited && text?.matches('[contenteditable="true"]') && text.contains(visited.endContainer))
       getSelection()?.collapse(visited.endContainer, visited.endOffset);
   }
@@ -55,13 +54,13 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
     const host = window.lorewick as Lorewick | undefined;
     const platform = host?.platform ?? (navigator.platform.includes('Mac') ? 'darwin' : 'win32');
     const show = () => {
-      // Behind a dialog the bar could not be seen.
+      // A dialog would cover the bar.
       if (document.querySelector('[aria-modal="true"]')) return;
       if (!bar.current?.contains(document.activeElement)) {
         returnFocus.current = document.activeElement;
-        finder.takeVisited(); // the author has gone elsewhere in the text since
+        finder.takeVisited(); // discards the match of the last search: the author has moved the caret since
       }
-      // Hidden, the field could not take the focus of this very key press.
+      // Renders at once: a hidden field can't be focused.
       flushSync(() => setIsOpen(true));
       field.current?.focus({ preventScroll: true });
       field.current?.select();
@@ -96,13 +95,13 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
       icon={icon}
       label={label}
       disabled={isBlank}
-      // The focus stays in the field, so that one can go on typing.
+      // A click leaves the focus in the search field.
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => finder.step(forward)}
     />
   );
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a search element would be no search region in older readers
+    // biome-ignore lint/a11y/useSemanticElements: older screen readers don't know the search element
     <div
       ref={bar}
       role="search"

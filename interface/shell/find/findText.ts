@@ -1,12 +1,12 @@
 interface TextMatch {
   start: number;
-  /** Exclusive. */
+  /** The offset after the last character of the match. */
   end: number;
 }
 
 /**
- * The places of a query in a text. White space in the query stands for white space of any kind and length; all else
- * stands for itself, whatever its case.
+ * Finds all matches of a query in a text, ignoring case. White space in the query matches white space of any kind and
+ * length.
  */
 export function findTextMatches(text: string, query: string): TextMatch[] {
   const pattern = findPattern(query);
@@ -22,11 +22,11 @@ function findPattern(query: string): RegExp | null {
   if (!query.trim()) return null;
   // "u" folds case by Unicode: a final sigma is a sigma.
   const pattern = query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replace(/\s+/g, '\\s+');
-  // Blanks from the first on only: begun at each, a long run would be read over and over.
+  // A match may start only at the first of several blanks: tried at each, a long run takes quadratic time.
   return new RegExp(pattern.replace(/^(?=\\s)/, '(?<!\\s)'), 'giu');
 }
 
-/** Steps through the matches and goes round at both ends; -1 when there is none. */
+/** The index of the next or previous match; wraps around at both ends. -1 if there is none. */
 export function nextFindIndex(current: number, total: number, forward: boolean): number {
   if (total === 0) return -1;
   return forward ? (current + 1 + total) % total : (current - 1 + total) % total;

@@ -11,23 +11,23 @@ interface FindState {
 
 export const NOTHING_FOUND: FindState = { active: 0, total: 0, hasFailed: false };
 
-/** A search that takes longer than a frame waits until the author pauses. */
+/** If the last search took longer than a frame, the next one is debounced until the browser is idle. */
 const FRAME_MS = 16;
 const LONGEST_WAIT_MS = 300;
-/** Paragraphs get their true height only once they come near the view, and push the match away again. */
+/** Paragraphs get their real height only near the viewport, which moves the match: it is scrolled to again. */
 const FRAMES_TO_SETTLE = 5;
 
-/** Searches the page for one text, keeps its matches true while the page changes, and steps through them. */
+/** Searches the page for a text, again whenever the page changes, and steps through the matches. */
 export function createFinder(bar: () => Element | null, report: (state: FindState) => void) {
   let highlights: FindHighlights | null = null;
   let ranges: StaticRange[] = [];
   let index = -1;
-  /** The match that the author stepped to, while the text is as it was. */
+  /** The match that the author has stepped to; null once the matches have changed. */
   let visited: StaticRange | null = null;
   let query = '';
   let durationMs = 0;
   let cancelPending: (() => void) | null = null;
-  /** Whether the text itself has changed since the last search, and not only how the page looks. */
+  /** Whether the text has changed since the last search, and not only styles. */
   let hasNewText = false;
 
   const changes = new MutationObserver((records) => {
@@ -44,7 +44,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
     try {
       highlights ??= createFindHighlights();
       const found = collectFindRanges(document.body, bar(), query);
-      // What only looks different, such as a button under the pointer, must not lead the author back to the first match.
+      // If only styles have changed, e.g. by a hover effect, the active match stays the same.
       const isSame = areEqual(found, ranges);
       const active = isSame && !hasNewText ? index : firstInPage(found);
       if (!isSame) {
@@ -96,7 +96,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
   }
 
   return {
-    /** A blank text ends the search. */
+    /** A blank text stops the search. */
     search(text: string): void {
       if (!text.trim()) {
         stop();
@@ -117,7 +117,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       else searchNow();
     },
     step(forward: boolean): void {
-      // The places of the last search may no longer be in the page.
+      // The page has changed: the previous matches may be gone.
       if (cancelPending) searchNow();
       index = nextFindIndex(index, ranges.length, forward);
       const match = ranges[index];
@@ -127,7 +127,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       reveal(match);
       visited = match;
     },
-    /** Answers the match that was stepped to since the last call. */
+    /** Returns the match that the author has stepped to since the last call, or null. */
     takeVisited(): StaticRange | null {
       const match = visited;
       visited = null;
@@ -137,7 +137,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
   };
 }
 
-/** The sidebar stands before the page and often holds the word too, in titles. */
+/** The first match within the page: the sidebar comes before it, and its titles often match too. */
 function firstInPage(found: readonly StaticRange[]): number {
   const page = document.querySelector('main');
   return Math.max(
@@ -146,7 +146,7 @@ function firstInPage(found: readonly StaticRange[]): number {
   );
 }
 
-/** The bar's own counter is no change of the page, and neither is a tooltip that comes or goes. */
+/** Ignores changes of the find bar itself, and tooltips that appear or disappear. */
 function changesFindableText(
   { type, target, addedNodes, removedNodes }: MutationRecord,
   bar: Element | null,

@@ -3,7 +3,7 @@ const FIND_ACTIVE = 'lorewick-find-active';
 
 export type FindHighlights = ReturnType<typeof createFindHighlights>;
 
-/** Paints matches without touching the page: the editor's text stays as it is. */
+/** Highlights matches with the browser's `Highlight` API, which doesn't change the editor's DOM. */
 export function createFindHighlights() {
   if (typeof Highlight === 'undefined' || !CSS.highlights) throw new Error('Find highlights unavailable');
   let matches: readonly AbstractRange[] = [];
@@ -18,7 +18,7 @@ export function createFindHighlights() {
     replace(ranges: readonly AbstractRange[]) {
       matches = ranges;
       const all = new Highlight();
-      // One by one: a hundred thousand arguments overflow the stack.
+      // Not as arguments of `new Highlight`: a hundred thousand of them would overflow the stack.
       for (const range of ranges) all.add(range);
       CSS.highlights.set(FIND_ALL, all);
       CSS.highlights.set(FIND_ACTIVE, active);

@@ -2,9 +2,9 @@
 import { expect, test } from 'vitest';
 import { collectFindRanges } from './ranges';
 
-/** The found texts, as the page holds them. */
+/** The texts of the matches, as they are in the page. */
 function find(query: string, html: string): string[] {
-  // jsdom knows no display of inline elements.
+  // jsdom doesn't know that these elements are inline.
   document.body.innerHTML = `<style>b, i, span { display: inline }</style>${html}`;
   const bar = document.querySelector('[role=search]');
   return collectFindRanges(document.body, bar, query).map((found) => {

@@ -1,9 +1,9 @@
 import { findTextMatches } from './findText';
 
-/** A stretch of text that is read without a break, over as many text nodes as bold and italic make of it. */
+/** A text without a line break, such as a paragraph. Bold and italic words split it into several text nodes. */
 interface Run {
   nodes: Text[];
-  /** Where each node begins in the run. */
+  /** The offset of each node in `text`. */
   starts: number[];
   text: string;
 }
@@ -11,7 +11,7 @@ interface Run {
 const NEVER_READ = new Set(['SCRIPT', 'STYLE', 'NOSCRIPT', 'IFRAME', 'INPUT', 'TEXTAREA', 'SELECT']);
 const INLINE = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'contents']);
 
-/** The matches in the text that can be seen under `root`, in the order of the page; `excluded` is left out. */
+/** The matches in the visible text of `root`, without those in `excluded`. */
 export function collectFindRanges(root: HTMLElement, excluded: Element | null, query: string): StaticRange[] {
   const ranges: StaticRange[] = [];
   let run: Run = { nodes: [], starts: [], text: '' };
@@ -46,12 +46,12 @@ export function collectFindRanges(root: HTMLElement, excluded: Element | null, q
   return ranges;
 }
 
-/** Null when nothing of the element can be seen. */
+/** The element's CSS `display`, or null if it is hidden. */
 function visibleDisplay(element: HTMLElement, isProse: boolean): string | null {
   if (element.hidden || element.getAttribute('aria-hidden') === 'true' || NEVER_READ.has(element.tagName))
     return null;
-  // Bold words and the like: for them the browser would work out the style of every paragraph out of sight, which
-  // takes seconds in a long chapter.
+  // Elements within a paragraph, e.g. bold words. Reading their styles would make the browser compute those of all
+  // paragraphs outside the viewport, which takes seconds in a long chapter.
   if (isProse) return 'inline';
   const style = getComputedStyle(element);
   const isSeen =
@@ -86,12 +86,12 @@ function nodeAt(starts: readonly number[], offset: number): number {
   return low;
 }
 
-/** The editor's tools and the find bar itself hide what stands higher in the page. */
+/** The height that the editor's toolbar and the find bar cover at the top of the page. */
 const HIDDEN_AT_TOP_PX = 64;
-/** The rest of the line's height, and a little air. */
+/** The space to keep below a match. */
 const FREE_AT_BOTTOM_PX = 16;
 
-/** Scrolls every container around the match just as far as it needs, the innermost first. */
+/** Scrolls the match into view, in all scroll containers around it, the innermost first. */
 export function revealFindRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): void {
   const range = new Range();
   range.setStart(startContainer, startOffset);

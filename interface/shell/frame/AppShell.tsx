@@ -8,13 +8,13 @@ import { TopBar } from '../topbar/TopBar';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import styles from './AppShell.module.css';
 import { NavigationNotice } from './NavigationNotice';
-import { followPagePlaces } from './pagePlaces';
 import { Rail } from './Rail';
 import { closeQuickView, flipRail } from './railRouting';
+import { restoreScrollPositions } from './scrollPositions';
 import { useBookAuthorName } from './useBookAuthorName';
 import { useFrameView } from './useFrameView';
 
-/** The window: a desk with one page on it, a sidebar at the left and a rail at the right. */
+/** The layout of the window: top bar, left sidebar, page, and right sidebar ("rail"). */
 export function AppShell() {
   const t = useTranslation();
   const session = useSession();
@@ -24,7 +24,7 @@ export function AppShell() {
   const activeSection = useSessionState((state) => state.activeSection);
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
   const page = useRef<HTMLElement>(null);
-  useEffect(() => followPagePlaces(ctx.store, () => page.current), [ctx]);
+  useEffect(() => restoreScrollPositions(ctx.store, () => page.current), [ctx]);
 
   function toggleRail() {
     if (isQuickViewOpen) closeQuickView(session);
@@ -58,7 +58,7 @@ export function AppShell() {
         )}
         <main
           ref={page}
-          key={activeSection} // another page begins at its top, however far the last one was scrolled
+          key={activeSection} // remounts the element, so that another page isn't scrolled like the last one
           className={styles.page}
           data-fills={['graph', 'tags', 'reference-library'].includes(activeSection) || undefined}
         >

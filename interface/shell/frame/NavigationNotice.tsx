@@ -3,7 +3,7 @@ import { Button } from '../../ui';
 import { useSession, useSessionState } from '../useSession';
 import styles from './NavigationNotice.module.css';
 
-/** Says which feature a followed link needs. */
+/** Shown if a link couldn't be opened, e.g. because it needs a feature that is switched off. */
 export function NavigationNotice() {
   const t = useTranslation();
   const { callbacks } = useSession();

@@ -2,7 +2,7 @@ import { useDeferredValue } from 'react';
 import { selectedDocument } from '../../session/store';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import { useTerms } from '../useTerms';
-import { RightSidebar } from '../views';
+import { LazyRightSidebar } from '../views';
 import {
   closeQuickView,
   focusComment,
@@ -13,7 +13,7 @@ import {
 } from './railRouting';
 import { type FrameVisibility, previewBookId } from './visibility';
 
-/** Gives the right rail what it shows. Its texts may lag behind, so that typing never waits for them. */
+/** Passes the session's state to the right sidebar. The editor's text is deferred, so that it can't slow typing. */
 export function Rail({ view }: { view: FrameVisibility }) {
   const session = useSession();
   const terms = useTerms();
@@ -37,7 +37,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
   const isOn = (id: string) => enabledPluginIds.includes(id);
   const isOffered = (tab: FrameVisibility['railTab']) => view.railTabs.includes(tab);
   return (
-    <RightSidebar
+    <LazyRightSidebar
       {...session.callbacks}
       {...shared}
       selectedDocument={document}

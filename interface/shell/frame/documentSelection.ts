@@ -1,7 +1,7 @@
 import type { DocumentRecord } from '../../../shared/records';
 import type { Session } from '../useSession';
 
-/** A choice made in the top bar, the sidebar or on a book's page. */
+/** Opens a document that was selected in the top bar, the sidebar or on a book's page. */
 export function selectDocumentFromShell(
   { callbacks, frame }: Session,
   documentId: string,

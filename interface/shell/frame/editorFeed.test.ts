@@ -15,7 +15,7 @@ function openChapter() {
   return { frame, feed, serialize, text: () => frame.getState().editorPlainText.text };
 }
 
-test('typing without a pause reaches the rail every 250 ms, and makes no HTML', () => {
+test('while the author types, the rail gets the text every 250 ms, and no HTML is created', () => {
   const { feed, serialize, text } = openChapter();
   for (let key = 1; key <= 6; key++) {
     feed.contentChanged(`key ${key}`);
@@ -29,7 +29,7 @@ test('typing without a pause reaches the rail every 250 ms, and makes no HTML', 
   expect(serialize).not.toHaveBeenCalled();
 });
 
-test('the preview follows the last key after a pause, and another chapter at once', () => {
+test('the preview is updated after a pause in typing, and at once for another chapter', () => {
   const { frame, feed, serialize } = openChapter();
   const preview = () => frame.getState().previewLiveContent;
   feed.previewShown(true);
@@ -50,7 +50,7 @@ test('the preview follows the last key after a pause, and another chapter at onc
   expect(preview()?.documentId).toBe('two');
 });
 
-test('text that the editor still holds of the chapter before is not taken for the new one', () => {
+test('the text of the previous chapter is not used for the new one', () => {
   const { frame, feed } = openChapter();
   feed.contentChanged('typed in one');
   feed.documentSelected('two');

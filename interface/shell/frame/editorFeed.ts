@@ -1,17 +1,17 @@
 import type { FrameStore } from './frameStore';
 
-/** The rail's copy of the text is at most this old while the author types. */
+/** A throttle: while the author types, the right sidebar's copy of the text is at most this old. */
 const EDITOR_STATS_DEBOUNCE_MS = 250;
-/** The live preview is made anew after this pause in typing. */
+/** A debounce: the live preview is updated after this pause in typing. */
 const PREVIEW_DEBOUNCE_MS = 1250;
 
 /**
- * Carries the open editor's text to the rail. Words and analysis follow while one types; the preview needs HTML,
- * which is made only when a pause ends and only while the preview is shown.
+ * Passes the open editor's text to the right sidebar. The plain text follows while the author types. The preview needs
+ * HTML, which is slow to create: that is done only after a pause, and only while the preview is shown.
  */
 export function createEditorFeed(frame: FrameStore, serializeEditor: () => string | null | undefined) {
   let selectedId: string | null = null;
-  /** The document that the editor holds: for a moment after a selection still the one before. */
+  /** The document in the editor. Just after another one was selected, it is still the previous one. */
   let loadedId: string | null = null;
   let isPreviewShown = false;
   let plainText = '';
@@ -28,7 +28,7 @@ export function createEditorFeed(frame: FrameStore, serializeEditor: () => strin
   };
 
   function publishTextSoon(): void {
-    // Not restarted by the next key, or the rail would stand still for as long as the author types.
+    // Not restarted by the next key: otherwise nothing would be updated for as long as the author types.
     statsTimer ??= setTimeout(() => {
       statsTimer = undefined;
       publishText();
@@ -64,7 +64,7 @@ export function createEditorFeed(frame: FrameStore, serializeEditor: () => strin
       else refreshPreviewSoon();
     },
 
-    /** Must run before the editor reports the new document, so it is called where the selection changes. */
+    /** Must be called before the editor reports the new document, so directly when the selection changes. */
     documentSelected(documentId: string | null): void {
       if (documentId === selectedId) return;
       selectedId = documentId;

@@ -1,4 +1,4 @@
-/** What belongs to the frame itself. Made anew with every workspace. */
+/** The state of the frame around the page: sidebars, tabs, requests between them. Each workspace has its own. */
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import { createStore, type Store } from '../../session/observable';
 import type { TitlePageMode } from '../../session/pageProperties';
@@ -9,40 +9,40 @@ export interface EntityReference {
   id: string;
 }
 
-/** A story record shown in the rail, with the way back to before the first of several. */
+/** A story record shown in the right sidebar, and the state to restore when it is closed. */
 interface QuickView {
   ref: EntityReference;
   returnTab: EditorRailMode;
-  /** What had the focus. */
+  /** The element that had the focus before. */
   returnFocus: Element | null;
 }
 
 export type WorldbuildingTab = 'locations' | 'organizations' | 'secrets';
 
 export interface FrameState {
-  /** The list of sections, once the author has changed it. */
+  /** The navigation menu, once the author has changed it; null before. */
   navigation: Navigation | null;
-  /** As the editor last reported it. */
+  /** Whether focus mode is on, as last reported by the editor. */
   editorFocusMode: boolean;
-  /** The rail was opened by hand during this visit of the graph. */
+  /** Whether the author has opened the right sidebar since the graph page was opened. */
   graphRailOpen: boolean;
-  /** The tab the author chose. `frameVisibility` tells which one is shown. */
+  /** The tab that the author selected. `frameVisibility` decides which one is shown. */
   rightSidebarTab: EditorRailMode;
-  /** The open editor's text, at most 250 ms old. For a moment after a move it is the text of the document before. */
+  /** The open editor's text, at most 250 ms old. Just after navigation, it is still that of the previous document. */
   editorPlainText: { documentId: string | null; text: string };
   /** The open editor's unsaved HTML, for the live preview. */
   previewLiveContent: { documentId: string; content: string } | null;
   previewRefreshPending: boolean;
 
   worldbuildingTab: WorldbuildingTab;
-  /** The book from whose page the author came to its story records; they stay scoped to it while it is active. */
+  /** The book from whose page the author opened story records: while it is active, only its own records are shown. */
   storyCollectionBookId: string | null;
   generatedTitlePageSelected: boolean;
   titlePagePrintMode: TitlePageMode;
   manuscriptAuthorName: string | null;
 
   quickView: QuickView | null;
-  /** `sequence` makes asking for the same note again a new request. */
+  /** `sequence` distinguishes repeated requests for the same note. */
   noteOpenRequest: { noteId: string; sequence: number } | null;
   characterConnectionScope: { characterId: string; manuscriptId: string | null } | null;
   referenceFocusId: string | null;

@@ -3,12 +3,12 @@ import { useEffect, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { button, click, drawPage, press } from '../../standIn/testPage';
 import { ConfirmDialog } from '../../ui';
-import { followLostFocus } from './lostFocus';
+import { recoverLostFocus } from './lostFocus';
 
 function Notes() {
   const [notes, setNotes] = useState(['Tides', 'Ferries', 'Bells']);
   const [asked, setAsked] = useState<string | null>(null);
-  useEffect(followLostFocus, []);
+  useEffect(recoverLostFocus, []);
   return (
     <main>
       <ul>
@@ -35,7 +35,7 @@ function Notes() {
   );
 }
 
-test('the neighbour of what was deleted has the focus', async () => {
+test('after a deletion, the next entry of the list has the focus', async () => {
   await drawPage(<Notes />);
   const remove = async (note: string) => {
     button(note).focus();
@@ -48,10 +48,10 @@ test('the neighbour of what was deleted has the focus', async () => {
   await vi.waitFor(() => expect(document.activeElement).toBe(button('Tides')));
 });
 
-test('the page has the focus when a dialog has deleted what it showed', async () => {
+test('the page has the focus after a dialog has deleted the open record', async () => {
   function Profile() {
     const [step, setStep] = useState<'shown' | 'asked' | 'deleted'>('shown');
-    useEffect(followLostFocus, []);
+    useEffect(recoverLostFocus, []);
     return (
       <main>
         {step !== 'deleted' && (
@@ -77,7 +77,7 @@ test('the page has the focus when a dialog has deleted what it showed', async ()
   await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
 });
 
-test('a menu that closes at the same time gives the focus back itself', async () => {
+test('a menu that closes at the same time restores the focus itself', async () => {
   await drawPage(<Notes />);
   button('Ferries').focus();
   await click(button('Ferries'));
@@ -88,10 +88,10 @@ test('a menu that closes at the same time gives the focus back itself', async ()
   expect(document.activeElement).toBe(document.body);
 });
 
-test('the next page has the focus when the last one took it along', async () => {
+test('after navigation, the new page has the focus', async () => {
   function Pages() {
     const [isBookOpen, setBookOpen] = useState(false);
-    useEffect(followLostFocus, []);
+    useEffect(recoverLostFocus, []);
     return (
       <main key={String(isBookOpen)}>
         {isBookOpen ? (
@@ -110,10 +110,10 @@ test('the next page has the focus when the last one took it along', async () => 
   await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
 });
 
-test('the page has the focus, not its first button, when the sidebar is hidden that had it', async () => {
+test('the page itself has the focus after the sidebar with the focused button was hidden', async () => {
   function Frame() {
     const [isShown, setShown] = useState(true);
-    useEffect(followLostFocus, []);
+    useEffect(recoverLostFocus, []);
     return (
       <div>
         {isShown && (
@@ -135,10 +135,10 @@ test('the page has the focus, not its first button, when the sidebar is hidden t
   await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
 });
 
-test('a panel beside the page has the focus when the button has gone that was pressed in it', async () => {
+test('a panel has the focus after the clicked button in it was removed', async () => {
   function Panel() {
     const [isAnswered, setAnswered] = useState(false);
-    useEffect(followLostFocus, []);
+    useEffect(recoverLostFocus, []);
     return (
       <aside>
         <div role="tabpanel">
@@ -160,10 +160,10 @@ test('a panel beside the page has the focus when the button has gone that was pr
 test.each([
   ['a button beside others', <button type="button">Save</button>],
   ['a field in a list', <input aria-label="Save" />],
-])('the next key presses nothing when %s has gone', async (_, control) => {
+])('the next key clicks no button after %s was removed', async (_, control) => {
   function Form() {
     const [isShown, setShown] = useState(true);
-    useEffect(followLostFocus, []);
+    useEffect(recoverLostFocus, []);
     const Holder = control.type === 'input' ? 'ul' : 'div';
     return (
       <main>

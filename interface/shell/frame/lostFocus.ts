@@ -1,48 +1,47 @@
 import { FIELDS } from '../../session/navigation/lastChoice';
 import { giveFocus } from '../../ui/giveFocus';
 
-/** Whoever moves the focus on purpose comes first: a dialog that closes, a form that opens. */
-const PATIENCE_MS = 100;
+/** Before that, a closing dialog or an opening form may set the focus itself. */
+const DELAY_MS = 100;
 const CONTROL = 'a[href], button:not(:disabled, [tabindex="-1"])';
 
 /**
- * What is deleted in a dialog takes along the control to which the dialog would give the focus back, and Tab would
- * begin at the window's first button again. In a list the neighbour of what has gone gets the focus. Where a whole page
- * gave way to another, that one gets it: Tab goes on there, and the keys that scroll work. Answers how to stop.
+ * Sets the focus when the focused element is removed, e.g. with a deleted record: otherwise Tab would start again at
+ * the window's first button. In a list, the entry beside the removed one gets the focus; after a change of page, the
+ * new page, so that Tab and the keys for scrolling work there. Returns a function that stops this.
  */
-export function followLostFocus(): () => void {
-  /** What had the focus last in the page. Dialogs and menus only borrow it. */
+export function recoverLostFocus(): () => void {
+  /** The element that had the focus last, apart from those in dialogs and menus. */
   let last: Element | null = null;
-  let isLent = false;
+  let isInLayer = false;
   const onFocus = ({ target }: FocusEvent) => {
     if (!(target instanceof Element)) return;
-    isLent = target.closest('[data-layer]') !== null;
-    if (!isLent) last = target;
+    isInLayer = target.closest('[data-layer]') !== null;
+    if (!isInLayer) last = target;
   };
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected) return;
     const gap = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
-    // The next blank of whoever was writing would press a button.
+    // Not after a text field: if the author is still typing, the next space would click the button.
     const isEntry =
       gap?.target instanceof Element && gap.target.matches('ul, ol, tbody') && !last.matches(FIELDS);
     last = null;
     setTimeout(() => {
-      // Whoever had the focus since may only have lent it to a menu that is closing just now.
+      // `last` is set again: its menu or dialog is just closing, and will restore the focus.
       if (last || document.activeElement !== document.body) return;
       const page = document.querySelector('main');
-      // The neighbour of a whole page or sidebar is another one, whose first button nobody meant.
+      // Not only an entry, but the whole page was replaced.
       if (gap?.target !== page && gap?.target.contains(page)) return focusPage();
       for (const node of isEntry ? [gap?.nextSibling, gap?.previousSibling] : []) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;
-        // Never a field: the next key would change it.
+        // Never a text field, which the next key would change.
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
         if (control) return control.focus({ preventScroll: true });
       }
-      // In the page itself Tab goes on at the gap; after a dialog it would begin at the window's first button.
-      if (!(gap?.target instanceof Element) || (page?.contains(gap.target) && !isLent)) return;
-      // The page also when all that a sidebar held has gone.
+      // Within the page, the browser lets Tab continue where the element was; after a dialog, it doesn't.
+      if (!(gap?.target instanceof Element) || (page?.contains(gap.target) && !isInLayer)) return;
       giveFocus(gap.target.closest('[role="tabpanel"]') ?? page);
-    }, PATIENCE_MS);
+    }, DELAY_MS);
   });
   document.addEventListener('focusin', onFocus);
   observer.observe(document.body, { childList: true, subtree: true });
@@ -52,5 +51,5 @@ export function followLostFocus(): () => void {
   };
 }
 
-/** Tab begins in the page then. */
+/** Focuses the page, so that Tab continues there. */
 export const focusPage = (): void => giveFocus(document.querySelector('main'));

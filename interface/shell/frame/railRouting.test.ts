@@ -17,7 +17,7 @@ import {
   selectRightRailTab,
 } from './railRouting';
 
-/** An author who writes the first chapter of a book, with the rail hidden. */
+/** A session in which the first chapter of a book is open, and the right sidebar hidden. */
 function writeChapter(state: Partial<SessionState> = {}, shown: Partial<FrameState> = {}) {
   const { ctx, told } = openTestSession({
     activeSection: 'editor',
@@ -42,7 +42,7 @@ function writeChapter(state: Partial<SessionState> = {}, shown: Partial<FrameSta
 
 beforeEach(() => void vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw()));
 
-test('the way back from several records leads to where the first was opened', () => {
+test('closing the last of several records restores the state before the first', () => {
   const { session, rail } = writeChapter();
   document.body.innerHTML = '<button>mention</button><button>back</button>';
   const [mention, back] = document.querySelectorAll('button');
@@ -69,7 +69,7 @@ test.each<[string, Partial<SessionState>, Partial<FrameState>]>([
   expect([rail().quickView, onLinkNavigate.mock.calls]).toEqual([null, [['character', 'mara']]]);
 });
 
-test('the full page of a record takes the place of its quick view', () => {
+test('opening the full page of a record closes its quick view', () => {
   const { session, rail, onLinkNavigate } = writeChapter();
   openQuickView(session, { type: 'item', id: 'lamp' });
   openQuickViewPage(session);
@@ -105,7 +105,7 @@ describe('a link in a chapter', () => {
     ]);
   });
 
-  test('to the same note again asks again', () => {
+  test('to the same note makes a new request each time', () => {
     const { session, rail } = writeChapter();
     followContextLink(session, 'document', 'tides');
     const first = rail().noteOpenRequest;
@@ -131,7 +131,7 @@ test("a character's connection is shown for that character until another tab is 
   expect([rail().noteOpenRequest, rail().characterConnectionScope]).toEqual([null, null]);
 });
 
-test('a comment chosen in the text opens the rail, and deleting another keeps it in sight', () => {
+test('a comment clicked in the text opens the rail, and stays selected when another is deleted', () => {
   const { session, rail, isHidden } = writeChapter({}, { rightSidebarTab: 'assistant' });
   activateComment(session, 'a');
   expect([rail().rightSidebarTab, isHidden(), rail().focusedCommentId]).toEqual(['comments', false, 'a']);

@@ -5,7 +5,7 @@ import { useCreditChanges } from '../../session/credits';
 import { useSession, useSessionState } from '../useSession';
 import { previewBookId } from './visibility';
 
-/** Keeps the names that the title page and the preview show. */
+/** Loads the author names that the title page and the preview show. */
 export function useBookAuthorName(): void {
   const { ctx, frame } = useSession();
   const projectId = useSessionState((state) => state.project?.id ?? null);

@@ -25,7 +25,7 @@ export function useRailPreferences() {
   return preferences;
 }
 
-/** What the frame shows now. */
+/** Which sidebars, tabs and panels are visible now. */
 export function useFrameView(): FrameVisibility {
   const { ctx, frame, feed, layout } = useSession();
   const terms = useTerms();
@@ -47,9 +47,9 @@ export function useFrameView(): FrameVisibility {
 
   useEffect(() => feed.previewShown(view.previewTabActive), [feed, view.previewTabActive]);
 
-  useArrivingPanel(frame, view);
+  useSelectNewPanel(frame, view);
 
-  // Which of the two panels authors use beside their text, for those who agreed to tell.
+  // Usage statistics, sent only with the author's consent: which of these panels are used beside the text.
   const railTab = state.activeSection === 'editor' && view.rightSidebarShown ? view.railTab : null;
   useEffect(() => {
     if (railTab === 'preview') trackFeatureOpened(ctx.bridge, 'preview');
@@ -58,8 +58,8 @@ export function useFrameView(): FrameVisibility {
   return view;
 }
 
-/** A panel that the section before did not have comes to the front. */
-function useArrivingPanel(frame: FrameStore, { hasAssistant, hasAnalysis }: FrameVisibility): void {
+/** Selects the assistant or the analysis when the author comes from a page that didn't have it. */
+function useSelectNewPanel(frame: FrameStore, { hasAssistant, hasAnalysis }: FrameVisibility): void {
   const before = useRef({ hasAssistant, hasAnalysis });
   useEffect(() => {
     const had = before.current;

@@ -119,7 +119,7 @@ describe('the frame', () => {
     expect([widths.left, widths.right]).toEqual(expected);
   });
 
-  test('shows the first tab while the chosen one is not offered, and the chosen one again afterwards', () => {
+  test('shows the first tab while the selected one is not available', () => {
     const frame = { ...initialFrameState, rightSidebarTab: 'comments' as const };
     expect(see({ ...beside('note'), frame }).railTab).toBe('assistant');
     expect(see({ frame }).railTab).toBe('comments');

@@ -11,13 +11,13 @@ import { type SectionId, type SessionState, selectedDocument } from '../../sessi
 import { getResponsiveSidebarWidths, type SidebarLayout } from '../sidebar/layout';
 import type { FrameState } from './frameStore';
 
-/** What the session has to say. It stays equal while the author writes, so that saving redraws no frame. */
+/** The session's state, as far as it matters here. It doesn't change while the author writes, to avoid rerenders. */
 interface SessionFacts {
   activeSection: SectionId;
   hasProject: boolean;
   activeBookId: string | null;
   documentType: DocumentType | null;
-  /** The open document is a blog post or a newsletter's issue, not a page of a book. */
+  /** Whether the open document is a blog post or a newsletter issue, not a page of a book. */
   isPost: boolean;
   enabledPluginIds: string[];
 }
@@ -51,15 +51,15 @@ export interface FrameFacts extends SessionFacts {
 }
 
 export interface FrameVisibility {
-  /** Whether the section has these panels at all, wanted or not. */
+  /** Whether the page has the assistant, even if the author has hidden its tab; the same for `hasAnalysis`. */
   hasAssistant: boolean;
   hasAnalysis: boolean;
-  /** The rail's tabs, in their order. */
+  /** The tabs of the right sidebar, in their order. */
   railTabs: EditorRailMode[];
-  /** The tab to show; the chosen one while it is offered. */
+  /** The tab to show: the one that the author selected, if it is offered. */
   railTab: EditorRailMode;
   previewTabActive: boolean;
-  /** Writing and nothing else. */
+  /** Focus mode: only the editor is shown. */
   immersiveEditor: boolean;
   leftSidebarShown: boolean;
   rightSidebarAvailable: boolean;
@@ -85,7 +85,6 @@ export function previewBookId(state: SessionState): string | null {
   return (document && resolveManuscriptId(document, state.documents)) ?? state.activeBookId;
 }
 
-/** What the frame shows, worked out from everything that has a say in it. */
 export function frameVisibility(facts: FrameFacts): FrameVisibility {
   const { activeSection, frame, layout, viewportWidth } = facts;
   const inEditor = activeSection === 'editor';
@@ -96,7 +95,7 @@ export function frameVisibility(facts: FrameFacts): FrameVisibility {
   const railTab = resolveEditorRailTab(frame.rightSidebarTab, railTabs) ?? frame.rightSidebarTab;
 
   const rightSidebarAvailable = railTabs.length > 0 && !immersiveEditor;
-  // Every visit of the graph starts with the whole width, whatever is stored.
+  // The graph page always opens at full width, whatever is stored.
   const rightSidebarCollapsed = activeSection === 'graph' ? !frame.graphRailOpen : layout.rightCollapsed;
   const noteShown = frame.noteOpenRequest !== null && (inEditor || frame.characterConnectionScope !== null);
   const rightSidebarShown =
@@ -128,7 +127,7 @@ function railPanels(facts: FrameFacts) {
   const { activeSection, activeBookId, documentType: type, enabledPluginIds, frame } = facts;
   const isOn = (id: string) => enabledPluginIds.includes(id);
   const inEditor = activeSection === 'editor';
-  /** The author's choice of tabs holds beside the editor only. */
+  /** The author can hide tabs, but only beside the editor. */
   const wanted = (mode: EditorRailMode) => !inEditor || facts.railPreferences[mode];
 
   const hasPanels =
@@ -149,7 +148,7 @@ function railPanels(facts: FrameFacts) {
     assistant: hasAssistant && wanted('assistant'),
     analysis: hasAnalysis && wanted('analysis'),
     preview: hasPreview && isBeside && !facts.isPost && wanted('preview'),
-    // Posts too: their text takes comments, which could be read nowhere else.
+    // For posts too: their comments can be read nowhere else.
     comments: hasComments && isBeside && wanted('comments'),
     notes:
       (isConnectionNote && activeSection === 'characters') ||

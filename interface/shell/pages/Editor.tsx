@@ -16,7 +16,7 @@ import { pages } from '../views';
 import styles from './Editor.module.css';
 import { show } from './show';
 
-/** What one writes in: the generated title page, a part, or a document. */
+/** The editor's page: the generated title page, the form of a part, or the text of a document. */
 export function Editor() {
   const { callbacks } = useSession();
   const isTitlePageSelected = useFrameState((state) => state.generatedTitlePageSelected);
@@ -131,7 +131,7 @@ function DocumentEditor() {
     onEditorContentChange: (plainText, _wordCount, html) => feed.contentChanged(plainText, html),
     onFocusModeChange: (editorFocusMode) => frame.setState({ editorFocusMode }),
     onLinkNavigate: (type, id) => followContextLink(session, type, id),
-    // The assistant's panel shows the answer.
+    // Only if the assistant's panel is there to show the result.
     onRewriteSelection:
       hasAssistant && isBeside && isWanted ? (input) => rewriteBeside(session, input) : undefined,
     onCommentActivated: (id) => activateComment(session, id),

@@ -3,7 +3,7 @@ import { useTranslation } from '../../i18n';
 import { Button, StatusCallout } from '../../ui';
 import styles from '../../ui/pages.module.css';
 
-/** A page that fails to draw must not take the window with it: the author can still leave, or try again. */
+/** An error boundary: if a page fails to render, the author can try again, or go to another page. */
 export class PageBoundary extends Component<{ children: ReactNode }, { error: Error | null }> {
   state = { error: null as Error | null };
 

@@ -19,9 +19,9 @@ import {
 import { PageBoundary } from './PageBoundary';
 import { Authors, Characters, Graph, Items, Timeline } from './storyPages';
 import { Worldbuilding } from './Worldbuilding';
-import { About, Help, Plugins, Settings, WritingStats } from './workspacePages';
+import { About, Help, Plugins, Settings, WritingStatsSection } from './workspacePages';
 
-/** Each reads its slice of the session and gives it to the page. */
+/** A component for each section: it reads its part of the session's state and passes it to the actual page. */
 const sections: Record<SectionId, ComponentType> = {
   home: Home,
   settings: Settings,
@@ -43,7 +43,7 @@ const sections: Record<SectionId, ComponentType> = {
   timeline: Timeline,
   media: Media,
   plugins: Plugins,
-  'writing-stats': WritingStats,
+  'writing-stats': WritingStatsSection,
   activity: ActivityLog,
   about: About,
   help: Help,
@@ -51,7 +51,7 @@ const sections: Record<SectionId, ComponentType> = {
 
 const LONG_MS = 5000;
 
-/** A failing disk thinks for long about what it refuses to read. */
+/** Shown while the library is opened. After five seconds it says that this takes long, as it can on a failing disk. */
 function Opening() {
   const t = useTranslation();
   const [isLong, setLong] = useState(false);
@@ -69,12 +69,12 @@ function Opening() {
   );
 }
 
-/** The page of the active section. Whether a section may be entered was decided where the author moved. */
+/** The page of the active section. Navigation has already checked that the section may be opened. */
 export const PageSwitch = memo(function PageSwitch() {
   const activeSection = useSessionState((state) => state.activeSection);
   const visits = useSessionState((state) => state.sectionVisits);
   const isReady = useSessionState((state) => state.workspaceReady);
-  // Pages would call a library empty that is only not read yet.
+  // Before the library is loaded, the pages would show it as empty.
   if (!isReady) return <Opening />;
   const Section = sections[activeSection] ?? Home;
   return (

@@ -26,7 +26,7 @@ const texts = (icon: LucideIcon, group: string): Texts => ({
   description: `pages.placeholder.${group}Desc`,
 });
 
-/** The sections that wait for a project, the graph for a workspace. */
+/** The sections that need an open project; the graph only needs a workspace. */
 const WAITING = {
   graph: texts(GitFork, 'graph'),
   worldbuilding: texts(MapIcon, 'locations'),
@@ -42,7 +42,7 @@ const WAITING = {
   media: texts(Image, 'media'),
 } satisfies Partial<Record<SectionId, Texts>>;
 
-/** Stands in for a section that has nothing to show yet. */
+/** Shown instead of a section as long as there is no project, or no workspace for the graph. */
 export function Placeholder({ section }: { section: keyof typeof WAITING }) {
   const t = useTranslation();
   const { icon, title, subtitle, description } = WAITING[section];

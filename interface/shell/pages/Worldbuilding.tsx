@@ -14,7 +14,7 @@ import { focusOf, useEntryContext } from './storyPages';
 
 const WORLDBUILDING_TABS: WorldbuildingTab[] = ['locations', 'organizations', 'secrets'];
 
-/** Places, organizations and secrets: one section with three pages. */
+/** Locations, organizations and secrets: one section with three tabs. */
 export function Worldbuilding() {
   const t = useTranslation();
   const { frame, ctx } = useSession();

@@ -12,7 +12,7 @@ const tools: EditorTools = {
   Links: DocumentLinks,
 };
 
-/** The editor with the tools that other rooms put around its text. */
+/** The editor, with tools from folders that `interface/editor` can't import. */
 export const WritingPage = (panel: Omit<EditorPanelProperties, 'tools'>) => (
   <EditorPanel {...panel} tools={tools} />
 );

@@ -3,14 +3,14 @@ import { Suspense } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
-import { fetchViews, lazy } from './fetchedPages';
+import { lazy, preloadViews } from './fetchedPages';
 
-test('a view fetched while the window was idle appears without its placeholder', async () => {
+test('a preloaded view appears without its placeholder', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('requestIdleCallback', (run: () => void) => setTimeout(run));
   lazy<object>(() => Promise.reject(new Error('Gone')));
   const Page = lazy(async () => ({ default: () => <p>The quay</p> }));
-  const fetched = fetchViews();
+  const fetched = preloadViews();
   await vi.runAllTimersAsync();
   await fetched;
   vi.useRealTimers();

@@ -2,7 +2,7 @@ import { type ComponentType, type LazyExoticComponent, lazy as lazyComponent } f
 
 const fetches: (() => Promise<unknown>)[] = [];
 
-/** A view whose code comes when it is first shown, or before that while the window is idle. */
+/** Lazy loading like React's `lazy`, except that `preloadViews` may load the component before it is first shown. */
 export function lazy<Properties>(
   load: () => Promise<{ default: ComponentType<Properties> }>,
 ): LazyExoticComponent<ComponentType<Properties>> {
@@ -14,10 +14,10 @@ export function lazy<Properties>(
   fetches.push(fetch);
   return lazyComponent(() => {
     if (!loaded) return fetch();
-    // A promise, even a kept one, would flash the placeholder first.
-    const held = loaded;
-    // biome-ignore lint/suspicious/noThenProperty: answers at once
-    return { then: (use: (view: typeof held) => void) => use(held) } as Promise<typeof held>;
+    // React shows the placeholder for a moment even for a resolved promise, but not if `then` calls back at once.
+    const view = loaded;
+    // biome-ignore lint/suspicious/noThenProperty: it has to look like a promise
+    return { then: (resolve: (result: typeof view) => void) => resolve(view) } as Promise<typeof view>;
   });
 }
 
@@ -25,13 +25,13 @@ const isIdle = () => new Promise((resolve) => requestIdleCallback(resolve, { tim
 const libraryIsShown = () => new Promise((resolve) => setTimeout(resolve, 3000));
 
 /**
- * Fetches the views one after the other, so that nothing the author does waits for more than one. The first is Home,
- * which every start shows: it is fetched while the host still reads the library.
+ * Loads the code of all views one after the other, so that the author never waits for more than one. The first is Home,
+ * shown at every start: it is loaded at once, while the host still reads the library.
  */
-export async function fetchViews(): Promise<void> {
+export async function preloadViews(): Promise<void> {
   for (const [number, fetch] of fetches.entries()) {
     if (number === 1) await libraryIsShown();
     if (number > 0) await isIdle();
-    await fetch().catch(() => {}); // asked for again when it is shown
+    await fetch().catch(() => {}); // loaded again when it is shown
   }
 }

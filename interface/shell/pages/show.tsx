@@ -1,6 +1,6 @@
 import { type ComponentType, createElement, type Key } from 'react';
 
-/** A page with its properties. Another `key` makes it anew, so that nothing stays from another workspace. */
+/** Renders a page. Another `key` remounts it, so that it keeps no state of another workspace. */
 export const show = <Properties extends object>(
   page: ComponentType<Properties>,
   properties: Properties,

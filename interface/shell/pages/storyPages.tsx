@@ -10,11 +10,11 @@ import { pages } from '../views';
 import { Placeholder } from './Placeholder';
 import { show } from './show';
 
-/** The record to open when the focus is meant for this kind of page. */
+/** The id of the record that a link has asked to open, if it is of this type. */
 export const focusOf = ({ entityFocus }: SessionState, type: string): string | null =>
   entityFocus?.type === type ? entityFocus.id : null;
 
-/** "book" while the author's last way into the story bible was this book's page. */
+/** "book" if the author opened the story bible from the active book's page: then only that book's records are shown. */
 export function useEntryContext(): EntryContext {
   const cameFromBookId = useFrameState((state) => state.storyCollectionBookId);
   const activeBookId = useSessionState((state) => state.activeBookId);

@@ -25,7 +25,7 @@ export function Plugins() {
   return show(pages.PluginsPage, { ...callbacks, ...state });
 }
 
-export function WritingStats() {
+export function WritingStatsSection() {
   const { callbacks } = useSession();
   const terms = useTerms();
   const state = useSessionState(({ documents, projects, styleProfile, project, databasePath }) => ({

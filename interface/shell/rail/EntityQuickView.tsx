@@ -25,16 +25,16 @@ interface EntityQuickViewProps {
   onOpenFullPage(): void;
 }
 
-/** A record of the story in short, beside the text that mentions it. */
+/** A short view of a story record in the right sidebar, beside the text that mentions it. */
 export function EntityQuickView({
   entityRef,
   documents,
   onBack,
   onOpenFullPage,
-  ...place
+  ...scope
 }: EntityQuickViewProps) {
   const t = useTranslation();
-  const { projectId, manuscriptId, connectionCharacterId } = place;
+  const { projectId, manuscriptId, connectionCharacterId } = scope;
   const { type, id } = entityRef;
   const request = { type, id, projectId, manuscriptId, connectionCharacterId };
   const [loaded, isLoading] = useStoryRecord(request);
@@ -81,7 +81,7 @@ export function EntityQuickView({
   );
 }
 
-/** The record as last asked for; an answer for another one is dropped. */
+/** Loads a story record. Ignores the response if another record has been requested since. */
 function useStoryRecord(request: StoryRecordRequest): [StoryDetail | null, isLoading: boolean] {
   const asked = JSON.stringify(request);
   const [answer, setAnswer] = useState<{ asked: string; detail: StoryDetail | null } | null>(null);

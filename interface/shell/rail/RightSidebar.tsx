@@ -34,7 +34,7 @@ export interface RightSidebarProperties
       | 'onSelectDocument'
     > {
   quickView: EntityReference | null;
-  /** The open editor's text of the selected document; empty while it has none. */
+  /** The selected document's text as it is in the editor; empty until the editor has loaded it. */
   editorPlainText: string;
   activeSection: SectionId;
   showAiAssistant: boolean;
@@ -43,7 +43,7 @@ export interface RightSidebarProperties
   showComments: boolean;
   showNotes: boolean;
   activeTab: EditorRailMode;
-  /** The workspace. */
+  /** Identifies the workspace. */
   databasePath: string | null;
   documents: DocumentRecord[];
   /** The book to preview. */
@@ -79,10 +79,10 @@ const MODES: Record<
   notes: { label: 'notes', icon: NotebookPen, shown: 'showNotes' },
 };
 
-/** From this number on the tabs of a narrow rail show their icons only. */
+/** With so many tabs, a narrow sidebar shows only their icons. */
 const MANY_TABS = 4;
 
-/** The column beside a page: one panel at a time, or a record of the story in its place. */
+/** The sidebar at the right of a page: tabs with a panel each, or the quick view of a story record. */
 export function RightSidebar(rail: RightSidebarProperties) {
   const t = useTranslation();
   const { project, characterConnectionScope: scope, activeBookId, activeTab, onActiveTabChange } = rail;

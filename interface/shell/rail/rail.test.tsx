@@ -42,7 +42,7 @@ test.each<[string, typeof fromBook | typeof fromMara, Partial<StoryDetail>, bool
   expect(mayShowRecord(request, detail(change), documents)).toBe(expected);
 });
 
-test('a card has what the author wrote, in words', () => {
+test('the quick view shows filled fields with readable values', () => {
   const locations = [
     { id: 'pier', name: 'The pier', manuscriptId: null },
     { id: 'marsh', name: 'The marsh', manuscriptId: 'saltmarrow' },
@@ -60,7 +60,7 @@ test('a card has what the author wrote, in words', () => {
   expect(values({ category: '', description: 'a'.repeat(2000) }, 'item')).toEqual(['a'.repeat(1200)]);
 });
 
-test('a card lists eight documents of the book, as they were linked', () => {
+test('the quick view lists at most eight linked documents of the book', () => {
   const chapters = Array.from(
     { length: 9 },
     (_, at) => ({ ...documents[1], id: `c${at}` }) as (typeof documents)[0],
@@ -100,7 +100,7 @@ beforeEach(() => {
   Object.assign(window, { lorewick });
 });
 
-test('the rail shows tabs where there is a choice, and none is chosen beside a record', async () => {
+test('the rail shows tabs if there are several, and selects none while a record is shown', async () => {
   await drawPage(rail({}));
   expect([names('tab'), names('tabpanel')]).toEqual([[], ['Comments']]);
   await redraw(rail({ quickView: { type: 'character', id: 'tam' } }));
@@ -110,7 +110,7 @@ test('the rail shows tabs where there is a choice, and none is chosen beside a r
   expect(told.onActiveTabChange).toHaveBeenCalledWith('comments');
 });
 
-test('a record has a way back and a way to its page', async () => {
+test('the quick view has buttons to go back and to open the full page', async () => {
   await drawPage(rail({ quickView: { type: 'character', id: 'tam' } }));
   expect([document.activeElement, document.querySelector('h2')?.textContent]).toEqual([
     button('Back'),

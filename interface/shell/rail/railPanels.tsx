@@ -1,4 +1,4 @@
-/** What the rail can show beside a page. */
+/** The panels of the right sidebar ("rail"). */
 import { type ComponentType, lazy } from 'react';
 import type { AIAssistantMode } from '../../ai/assistant/requestContext';
 import type { EditorRailMode } from '../../editor/viewPreferences';
@@ -9,7 +9,7 @@ const AIAssistantPanel = lazy(async () => ({
   default: (await import('../../ai/assistant/AssistantPanel')).AIAssistantPanel,
 }));
 
-/** Beside a text and on a book's page the assistant knows what is written there, on the others only the active book. */
+/** In "editor" mode the assistant knows the text beside it; elsewhere it knows only the active book. */
 const assistantModes: Partial<Record<SectionId, AIAssistantMode>> = {
   editor: 'editor',
   project: 'editor',
@@ -38,7 +38,7 @@ export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProper
       {...rail}
       mode={assistantModes[activeSection] ?? 'home'}
       document={
-        // Nothing is selected on a book's page but the book itself.
+        // On a book's page, the document is the book itself.
         activeSection === 'project'
           ? (rail.documents.find(({ id }) => id === rail.activeBookId) ?? null)
           : selectedDocument
@@ -47,7 +47,7 @@ export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProper
   ),
   analysis: ({ project, activeBookId, selectedDocument, activeSection, ...rail }) => (
     <WritingAnalysisPanel
-      // What was found belongs to the text beside it.
+      // Remounts the panel for another text, which removes the results for the previous one.
       key={[project?.id, activeBookId, selectedDocument?.id].join()}
       documents={rail.documents}
       projectId={project?.id ?? null}

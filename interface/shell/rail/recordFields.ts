@@ -5,7 +5,7 @@ import type { StoryDetail } from './storyRecord';
 
 const LONGEST_ITEM_DESCRIPTION = 1200;
 
-/** What stands on the card of each type, in this order: the label's key, and the record's field where it differs. */
+/** The fields that the quick view shows for each type: the key of the label, and the record's field if it differs. */
 const FIELDS: {
   [Type in keyof StoryRecords]: (string | [label: string, field: keyof StoryRecords[Type]])[];
 } = {
@@ -43,24 +43,24 @@ export function filledFields(
     .filter(({ value }) => value !== '');
 }
 
-/** What the record holds as an id or a short name, in words. */
+/** Readable texts for fields that contain an id or a key. */
 function readableValues(
   { type, record, locations }: StoryDetail,
   manuscriptId: string | null,
   t: Translator,
 ) {
-  /** A place of another book is not for this one to show. */
-  const placeName = (id: string | null) =>
+  /** Undefined for a location of another book. */
+  const locationName = (id: string | null) =>
     locations.find(
-      (place: LocationRecord) =>
-        place.id === id && (place.manuscriptId === null || place.manuscriptId === manuscriptId),
+      (location: LocationRecord) =>
+        location.id === id && (location.manuscriptId === null || location.manuscriptId === manuscriptId),
     )?.name;
   if (type === 'character')
-    return { role: t(`storyBible.roles.${record.role}`), homeLocation: placeName(record.homeLocationId) };
+    return { role: t(`storyBible.roles.${record.role}`), homeLocation: locationName(record.homeLocationId) };
   if (type === 'location')
     return {
       locationType: t(`storyBible.locationTypes.${record.locationType}`),
-      parentLocation: placeName(record.parentLocationId),
+      parentLocation: locationName(record.parentLocationId),
     };
   return type === 'item' ? { description: record.description.slice(0, LONGEST_ITEM_DESCRIPTION) } : {};
 }

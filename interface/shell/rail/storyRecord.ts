@@ -1,4 +1,4 @@
-/** Finds a record of the story and decides whether the book, or a character's connections, may show it. */
+/** Loads a story record for the quick view, and decides whether it may be shown there. */
 import {
   getBookLinkedEntityIds,
   getBookStoryDocumentIds,
@@ -23,20 +23,20 @@ export interface StoryRecordRequest {
   id: string;
   projectId: string;
   manuscriptId: string | null;
-  /** When the record is looked at from a character's connections. */
+  /** The character from whose connections the record was opened, if any. */
   connectionCharacterId?: string;
 }
 
 export type StoryDetail = StoryRecord & {
   links: LinkRecord[];
   locations: LocationRecord[];
-  /** From whose connections one looks. */
+  /** The character from whose connections the record was opened, if any. */
   character?: CharacterRecord;
 };
 
 const isStoryType = (type: string): type is StoryEntityType => Object.hasOwn(storyKinds, type);
 
-/** null when there is no such record. */
+/** Null if the record doesn't exist. */
 export async function loadStoryRecord(request: StoryRecordRequest): Promise<StoryDetail | null> {
   const { type, id, projectId, manuscriptId, connectionCharacterId } = request;
   if (!isStoryType(type)) return null;
@@ -53,7 +53,7 @@ export async function loadStoryRecord(request: StoryRecordRequest): Promise<Stor
   return record ? ({ type, record, links, locations, character } as StoryDetail) : null;
 }
 
-/** Whether the record belongs to the book's story, or to the connections of the character one comes from. */
+/** Whether the record belongs to the book's story, or to the connections of the character in the request. */
 export function mayShowRecord(
   request: StoryRecordRequest,
   detail: StoryDetail,

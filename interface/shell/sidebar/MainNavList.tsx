@@ -25,7 +25,7 @@ import {
 } from './navLayout';
 import { useNavDrag } from './useNavDrag';
 
-/** How the author arranged the list. */
+/** The navigation menu as the author has arranged it. */
 export interface Navigation {
   layout: NavLayout;
   mode: NavOrderMode;
@@ -47,7 +47,7 @@ function readNavigation(
   };
 }
 
-/** The workspace's sections as a tree that the author arranges. */
+/** The navigation menu: a tree of sections that the author can rearrange by drag and drop. */
 export function MainNavList() {
   const t = useTranslation();
   const { callbacks, frame } = useSession();
@@ -61,7 +61,7 @@ export function MainNavList() {
   const items = new Map(getAvailableNavigationItems(enabledPluginIds, t).map((item) => [item.key, item]));
   const availableKeys = getCanonicalNavKeyOrder([...items.keys()]);
 
-  // What the author has changed is kept by the frame: stored preferences can't say that all groups are closed.
+  // Changes are kept in the frame's state: the stored preferences can't express that all groups are closed.
   const changed = useFrameState((state) => state.navigation);
   const navigation =
     changed ?? (pluginStatus === 'ready' ? readNavigation(preferences, availableKeys) : null);
@@ -177,7 +177,7 @@ export function MainNavList() {
 const pruneClosed = (nodes: NavLayout, isOpen: (node: NavLayoutNode) => boolean): NavLayout =>
   nodes.map((node) => ({ ...node, children: isOpen(node) ? pruneClosed(node.children, isOpen) : [] }));
 
-/** How far a row steps back: the dragged one, or, with depth cues, all but the current one. */
+/** How much a row is faded: the dragged one, or, with depth cues, every row but the current one. */
 function getNavFade(index: number, activeIndex: number, isDragged: boolean) {
   if (isDragged) return 'dragged';
   if (activeIndex < 0 || index === activeIndex) return undefined;

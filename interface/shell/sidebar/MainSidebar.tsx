@@ -9,7 +9,7 @@ import { useSession, useSessionState } from '../useSession';
 import { MainNavList } from './MainNavList';
 import styles from './MainSidebar.module.css';
 
-/** The workspace's sections, the way to another workspace, and the way to help. */
+/** The left sidebar: navigation menu, workspace switcher, and links to "About" and "Help". */
 export function MainSidebar() {
   const { callbacks } = useSession();
   const activeSection = useSessionState((state) => state.activeSection);
@@ -22,11 +22,11 @@ export function MainSidebar() {
   );
 }
 
-/** Only for whoever has more than one workspace. */
+/** Shown only if there is more than one workspace. */
 function WorkspaceSwitcher() {
   const t = useTranslation();
   const { ctx } = useSession();
-  // The settings rename and delete workspaces: whoever comes from there finds them here as they are now.
+  // `activeSection` reloads the list after a visit to the settings, where workspaces are renamed and deleted.
   const { workspacePath, activeSection } = useSessionState((state) => ({
     workspacePath: state.workspacePath,
     activeSection: state.activeSection,
@@ -38,7 +38,7 @@ function WorkspaceSwitcher() {
       (answer) => {
         if (isCurrent) setListing(answer);
       },
-      () => {}, // The list from before serves.
+      () => {}, // If it can't be loaded, the previous list stays.
     );
     return () => {
       isCurrent = false;

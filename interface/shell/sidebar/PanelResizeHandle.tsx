@@ -11,7 +11,7 @@ interface PanelResizeHandleProps {
   invert?: boolean;
 }
 
-/** The splitter between a sidebar and the page, at the sidebar's edge. */
+/** The splitter between a sidebar and the page: dragging it resizes the sidebar. */
 export function PanelResizeHandle({ onDrag, onDragEnd, invert = false }: PanelResizeHandleProps) {
   const t = useTranslation();
   const [isDragging, setIsDragging] = useState(false);
@@ -51,7 +51,7 @@ export function PanelResizeHandle({ onDrag, onDragEnd, invert = false }: PanelRe
   };
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule between paragraphs is no splitter
+    // biome-ignore lint/a11y/useSemanticElements: `<hr>` is a line between paragraphs, not a splitter
     <div
       role="separator"
       aria-orientation="vertical"

@@ -8,10 +8,10 @@ import { useFrameState, useSession, useSessionState } from '../useSession';
 import { useTerms } from '../useTerms';
 import { MainSidebar } from './MainSidebar';
 
-/** The book's own pages while one writes in it; the workspace's sections everywhere else. */
+/** The left sidebar: the book's pages while the author writes in it, else the navigation menu. */
 export const Sidebar = memo(function Sidebar() {
   const isWriting = useSessionState(isWritingInBook);
-  return isWriting ? <BookPages /> : <MainSidebar />;
+  return isWriting ? <WritingSidebar /> : <MainSidebar />;
 });
 
 function isWritingInBook(state: SessionState): boolean {
@@ -24,7 +24,7 @@ function isWritingInBook(state: SessionState): boolean {
   );
 }
 
-function BookPages() {
+function WritingSidebar() {
   const session = useSession();
   const terms = useTerms();
   const generatedTitlePageSelected = useFrameState((state) => state.generatedTitlePageSelected);
@@ -35,7 +35,7 @@ function BookPages() {
   }));
   if (!activeDocument) return null;
   const openTitlePage = () => {
-    if (!mayLeave(openTitlePage)) return; // it takes the place of the part's form
+    if (!mayLeave(openTitlePage)) return; // the title page would replace the form of an open part
     session.frame.setState({ generatedTitlePageSelected: true });
     if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
   };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { findNavDropTargetAt, type NavRow } from './dropTarget';
 
-// Rows are 36 high and 4 apart, as they are drawn; the child stands 24 further in.
+// As in the application, rows are 36 px high with gaps of 4 px, and nested rows are indented by 24 px.
 const row = (key: string, top: number, depth = 0): NavRow => {
   const left = 12 + 24 * depth;
   return { key, depth, element: { getBoundingClientRect: () => new Rect(left, top) as DOMRect } };
@@ -44,7 +44,7 @@ test.each([
   expect(findNavDropTargetAt(y, x, rows, 'elsewhere')).toEqual({ key, position }),
 );
 
-test('the dragged row is no target', () => {
+test('the dragged row is not a drop target', () => {
   expect(findNavDropTargetAt(70, 20, rows, 'home')).toEqual({ key: 'books', position: 'before' });
   expect(findNavDropTargetAt(70, 20, [row('home', 60)], 'home')).toBeNull();
   expect(findNavDropTargetAt(70, 20, rows, null)).toBeNull();

@@ -1,4 +1,4 @@
-/** Where a dragged entry of the navigation would land. All places are pixels in the window. */
+/** Finds the drop target of an entry that is dragged in the navigation menu. Coordinates are pixels in the window. */
 import type { NavDropPosition } from './navLayout';
 
 export interface NavDropTarget {
@@ -9,7 +9,7 @@ export interface NavDropTarget {
 
 export interface NavRow {
   key: string;
-  /** 0 at the top level. */
+  /** The nesting depth: 0 at the top level. */
   depth: number;
   element: Pick<Element, 'getBoundingClientRect'>;
 }
@@ -18,9 +18,9 @@ type Rect = Pick<DOMRect, 'top' | 'bottom' | 'left' | 'height'>;
 
 const ROW_PADDING_PX = 8;
 const INDENT_PX = 16;
-/** From the beginning of a row's content to where the pointer means "into it". */
+/** An entry dropped further right than this, from the start of a row's content, is nested in that row. */
 const NEST_COLUMN_OFFSET_PX = 18;
-/** How far below a row the pointer may still mean "into it". */
+/** So far below a row, a dropped entry can still be nested in it. */
 const NEST_EXTENSION_PX = 24;
 
 const nestColumnX = ({ left }: Pick<Rect, 'left'>, depth: number): number =>
@@ -37,7 +37,7 @@ function resolveDropPosition(clientY: number, clientX: number, rect: Rect, depth
   return (clientY - rect.top) / Math.max(rect.height, 1) < 0.5 ? 'before' : 'after';
 }
 
-/** Where the line that shows the target begins, from the row's left edge. */
+/** The distance of the drop indicator line from the row's left edge. */
 export const dropIndicatorInset = (depth: number, position: NavDropPosition): number =>
   ROW_PADDING_PX + INDENT_PX * (position === 'child' ? depth + 1 : depth);
 

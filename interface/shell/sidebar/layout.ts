@@ -1,6 +1,6 @@
 import { createStore } from '../../session/observable';
 
-/** Widths in pixels. They belong to the installation, not to a workspace. */
+/** The sidebars' widths in pixels, and whether they are collapsed. Stored for the installation, not per workspace. */
 export interface SidebarLayout {
   left: number;
   right: number;
@@ -14,7 +14,7 @@ const MIN_LEFT_SIDEBAR_WIDTH = 200;
 const MAX_LEFT_SIDEBAR_WIDTH = 420;
 const MIN_RIGHT_SIDEBAR_WIDTH = 280;
 const MAX_RIGHT_SIDEBAR_WIDTH = 560;
-/** What the main column keeps, as long as the sidebars can give way. */
+/** The main column is narrower than this only if both sidebars have their minimum widths. */
 const MIN_EDITOR_WIDTH = 520;
 const RESIZE_HANDLE_WIDTH = 4;
 
@@ -55,11 +55,11 @@ function saveSidebarLayout({ left, right, leftCollapsed, rightCollapsed }: Sideb
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(layout));
   } catch {
-    // The layout then lasts until the window closes.
+    // Without storage, the layout lasts until the window closes.
   }
 }
 
-/** The layout in use: flags are stored at every toggle, widths once at the end of a drag. */
+/** The current layout. It is stored at every toggle, but not while a sidebar is being resized. */
 export function createSidebarLayout() {
   const store = createStore(loadSidebarLayout());
   const persistLayout = () => saveSidebarLayout(store.getState());
@@ -81,7 +81,7 @@ export function createSidebarLayout() {
   };
 }
 
-/** Fits the stored widths to the window. In a narrow one the minimums of two sidebars win over the main column's. */
+/** Fits the stored widths to the window. If it is narrow, two sidebars keep their minimums; the main column doesn't. */
 export function getResponsiveSidebarWidths({
   viewportWidth,
   leftWidth,

@@ -77,7 +77,7 @@ test.each<[string, string, string[], NavOrderMode | null, string]>([
   expect(layoutStructureSignature(hydrateNavLayout(layout(stored), available, mode))).toBe(expected);
 });
 
-test('a feature that is switched off and on again finds its old place', () => {
+test('a feature that is switched off and on again keeps its position', () => {
   const custom = layout('library[notes[tags]|media]|home');
   const off = reconcileNavLayout(custom, ['home', 'library', 'media', 'tags'], 'custom');
   expect(shown(off, ['home', 'library', 'media', 'tags'])).toBe('library[tags|media]|home');
@@ -122,7 +122,7 @@ test.each<[string, string, string, 'before' | 'after' | 'child', string]>([
   expect(before).toEqual(untouched);
 });
 
-test('reading a stored layout drops what is no entry', () => {
+test('invalid entries of a stored layout are dropped', () => {
   const stored = ['home', { key: 'notes' }, 5, null, { children: [] }, { key: 'library', children: 'tags' }];
   expect(layoutStructureSignature(parseLayoutNodes(stored) ?? [])).toBe('home|notes|library');
   expect(parseLayoutNodes({ key: 'home' })).toBeNull();

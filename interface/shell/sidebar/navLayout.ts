@@ -1,6 +1,6 @@
 /**
- * The tree of the left sidebar's entries as plain data. No function changes what it is given. A layout may hold keys
- * of features that are switched off: they keep their place and are only hidden (`visibleNavLayout`).
+ * The tree of the navigation menu, as immutable data. Entries of disabled features stay in the layout, so that they
+ * keep their position, and are only hidden (`visibleNavLayout`).
  */
 import type { NavLayoutNode, WorkspacePreferences } from '../../../shared/records';
 
@@ -45,7 +45,7 @@ export const cloneNode = ({ key, children }: NavLayoutNode): NavLayoutNode => ({
   children: children.map(cloneNode),
 });
 
-/** Replaces the first node with the key by what `change` answers; null when there is none. */
+/** Replaces the first node with this key by the result of `change`. Returns null if there is none. */
 function replaceNode(
   layout: NavLayout,
   key: string,
@@ -78,7 +78,7 @@ const insertRelative = (
 const insertChild = (layout: NavLayout, parentKey: string, added: NavLayoutNode): NavLayout | null =>
   replaceNode(layout, parentKey, (parent) => [{ ...parent, children: [...parent.children, added] }]);
 
-/** Any entry may go anywhere but into itself. A move that is refused answers the layout as it was given. */
+/** Moves an entry. It can't be moved into itself: then the same layout is returned. */
 export function moveNavItem(
   layout: NavLayout,
   dragKey: string,
@@ -96,7 +96,7 @@ export function moveNavItem(
   return moved ?? layout;
 }
 
-/** The template with what is available; an entry that is switched off stays while it holds one that isn't. */
+/** The default layout without unavailable entries, except those that contain an available one. */
 export function createDefaultNavLayout(availableKeys: readonly string[]): NavLayout {
   const prune = (nodes: NavLayout): NavLayout =>
     nodes
@@ -139,20 +139,20 @@ export const hydrateNavLayout = (
   mode: NavOrderMode | null | undefined,
 ): NavLayout => reconcileNavLayout(stored ?? [], defaultKeys, resolveNavOrderMode(stored, mode));
 
-/** What is drawn: the children of a hidden entry stand in its place. */
+/** The layout to show. Unavailable entries are replaced by their children. */
 export const visibleNavLayout = (layout: NavLayout, availableKeys: readonly string[]): NavLayout =>
   layout.flatMap(({ key, children }) => {
     const shown = visibleNavLayout(children, availableKeys);
     return availableKeys.includes(key) ? [{ key, children: shown }] : shown;
   });
 
-/** Equal exactly for the same arrangement. */
+/** A text that is equal only for equal layouts. */
 export const layoutStructureSignature = (layout: NavLayout): string =>
   layout
     .map(({ key, children }) => (children.length > 0 ? `${key}[${layoutStructureSignature(children)}]` : key))
     .join('|');
 
-/** Reads a stored layout and drops whatever is no entry. Null when it is no list at all. */
+/** Reads a stored layout without invalid entries; null if it isn't a list. */
 export function parseLayoutNodes(value: unknown): NavLayout | null {
   if (!Array.isArray(value)) return null;
   return value.flatMap((entry: unknown) => {

@@ -48,7 +48,7 @@ const ICONS: Record<NavIconName, LucideIcon> = {
   Users,
 };
 
-/** Always there, whatever is switched on. */
+/** The entries that are shown whatever plugins are enabled. */
 const getCoreNavigationItems = (t: Translator): NavigationItem[] =>
   [
     { key: 'home', icon: House },

@@ -1,7 +1,7 @@
 import { type PointerEvent as ReactPointerEvent, useEffect, useRef, useState } from 'react';
 import { findNavDropTargetAt, type NavDropTarget, type NavRow } from './dropTarget';
 
-/** Below this distance a press and a release are a click. */
+/** If the pointer moves less than this, it is a click. */
 const NAV_DRAG_THRESHOLD_PX = 6;
 
 interface NavDrag {
@@ -11,7 +11,7 @@ interface NavDrag {
 
 const IDLE: NavDrag = { draggingKey: null, dropTarget: null };
 
-/** Drags a row with the pointer. Handlers on the window read what they need at once: a release may come before the next drawing. */
+/** Drag and drop of a row. The listeners use no React state: the pointer may be released before the next render. */
 export function useNavDrag(
   rows: ReadonlyMap<string, NavRow>,
   onDrop: (draggingKey: string, target: NavDropTarget) => void,
@@ -28,7 +28,7 @@ export function useNavDrag(
     if (button !== 0 || !isPrimary) return;
     end.current?.();
     let dropTarget: NavDropTarget | null = null;
-    let releasePage: (() => void) | null = null;
+    let removeDragStyle: (() => void) | null = null;
     const targetAt = (event: PointerEvent) =>
       findNavDropTargetAt(event.clientY, event.clientX, rows.values(), draggingKey);
 
@@ -36,36 +36,36 @@ export function useNavDrag(
     const finish = () => {
       end.current = null;
       listening.abort();
-      releasePage?.();
+      removeDragStyle?.();
       setShown(IDLE);
     };
     end.current = finish;
 
     const onMove = (event: PointerEvent) => {
       const distance = Math.hypot(event.clientX - clientX, event.clientY - clientY);
-      if (!releasePage && distance < NAV_DRAG_THRESHOLD_PX) return;
-      releasePage ??= holdPage();
+      if (!removeDragStyle && distance < NAV_DRAG_THRESHOLD_PX) return;
+      removeDragStyle ??= addDragStyle();
       dropTarget = targetAt(event);
       setShown({ draggingKey, dropTarget });
     };
     const finishPointerDrag = (event: PointerEvent) => {
-      const target = releasePage && (targetAt(event) ?? dropTarget);
+      const target = removeDragStyle && (targetAt(event) ?? dropTarget);
       finish();
       if (!target) return;
-      swallowClickOfRelease();
+      ignoreClickOfDrop();
       drop.current(draggingKey, target);
     };
     window.addEventListener('pointermove', onMove, listening);
     window.addEventListener('pointerup', finishPointerDrag, listening);
-    // The system took the pointer away: nothing was dropped anywhere.
+    // The browser or the system has taken over the pointer: nothing is dropped.
     window.addEventListener('pointercancel', finish, listening);
   }
 
   return { ...shown, startPointerDrag };
 }
 
-/** The style sheet then shows the cursor of a drag everywhere, and lets no text be selected. */
-function holdPage(): () => void {
+/** Shows the drag cursor everywhere and prevents text selection. Returns a function that ends this. */
+function addDragStyle(): () => void {
   const page = document.documentElement;
   page.dataset.grabbing = '';
   return () => {
@@ -73,8 +73,8 @@ function holdPage(): () => void {
   };
 }
 
-/** The click, if there is one, belongs to the same task as the release; any later one is the author's. */
-function swallowClickOfRelease(): void {
+/** Releasing the pointer may also cause a click event, in the same task. Later clicks are real ones. */
+function ignoreClickOfDrop(): void {
   const swallow = (event: Event) => event.stopPropagation();
   window.addEventListener('click', swallow, true);
   setTimeout(() => window.removeEventListener('click', swallow, true));

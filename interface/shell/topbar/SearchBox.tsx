@@ -15,7 +15,7 @@ import type { WorkspaceSearchResult } from './searchWorkspace';
 import { useSearchOpening } from './useSearchOpening';
 import { useWorkspaceSearch } from './useWorkspaceSearch';
 
-/** Finds anything in the project, or in all of them, and goes there. */
+/** The search field in the top bar: finds records of the project, or of all projects, and opens them. */
 export function SearchBox() {
   const t = useTranslation();
   const terms = useTerms();
@@ -26,10 +26,10 @@ export function SearchBox() {
   const [query, setQuery] = useState('');
   const [scope, setScope] = useState<SearchScope>('project');
   const { results, isCurrent, isComplete } = useWorkspaceSearch(query, scope, isOpen);
-  /** Enter was pressed before the results had caught up with the text: they may still be those of its first letters. */
+  /** The query, if Enter was pressed before its results were there. The first one opens when they are. */
   const [enteredQuery, setEnteredQuery] = useState<string | null>(null);
 
-  // A choice belongs to the list it was made in: another query or another length starts again at the top.
+  // The selected row applies to one list. With another query or number of results, the first row is selected again.
   const list = `${results.length} ${query}`;
   const [choice, setChoice] = useState({ list, index: 0 });
   const selected = choice.list === list ? choice.index : 0;
@@ -69,7 +69,7 @@ export function SearchBox() {
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus leave
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only observes the focus
     <div ref={box} className={styles.box} onBlur={focus.onBlur}>
       <TextField
         ref={input}
@@ -79,7 +79,7 @@ export function SearchBox() {
         end={<kbd className={styles.keys}>{SHORTCUTS.search}</kbd>}
         className={styles.field}
         placeholder={getSearchPlaceholder(terms, t)}
-        // The first workspace brings views of its own: what is typed before would be gone with this one.
+        // Loading the workspace remounts this component: text typed before would be lost.
         readOnly={!isReady}
         value={query}
         onChange={(text) => {

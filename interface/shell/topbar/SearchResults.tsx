@@ -7,7 +7,7 @@ import type { WorkspaceSearchResult } from './searchWorkspace';
 
 export const searchRowId = (searchId: string, index: number) => `${searchId}-${index}`;
 
-/** What was found, under the field that keeps the focus. */
+/** The list of results below the search field, which keeps the focus. */
 export function SearchResults({
   id,
   results,
@@ -18,7 +18,7 @@ export function SearchResults({
   onPoint,
   onChoose,
 }: {
-  /** Of the search that the list belongs to. */
+  /** The prefix of element ids, shared with the search field. */
   id: string;
   results: readonly WorkspaceSearchResult[];
   isComplete: boolean;
@@ -79,7 +79,7 @@ function secondaryText(result: WorkspaceSearchResult, scope: SearchScope, t: Tra
   const { kind, matchHint, projectName, subtitle } = result;
   if (matchHint) return getLocalizedWorkspaceSearchHint(matchHint, t);
   if (scope === 'workspace' && projectName) return projectName;
-  // Roles and kinds of places are stored as keys.
+  // Roles and location types are stored as keys.
   const labels = { character: 'storyBible.roles', location: 'storyBible.locationTypes' }[kind as string];
   return subtitle && labels ? t(`${labels}.${subtitle.replace(' ', '_')}`).toLocaleLowerCase() : subtitle;
 }

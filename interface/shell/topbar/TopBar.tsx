@@ -16,7 +16,7 @@ import { SearchBox } from './SearchBox';
 import styles from './TopBar.module.css';
 
 interface TopBarProperties {
-  /** Also while it is hidden: the search stays where it is. */
+  /** Set even while the sidebar is hidden, so that the search field doesn't move. */
   leftSidebarWidth: number;
   leftSidebarCollapsed: boolean;
   leftSidebarLockedByFocus: boolean;
@@ -102,7 +102,6 @@ export function TopBar(properties: TopBarProperties) {
   );
 }
 
-/** A flame that is also a nib. */
 const Logo = () => (
   <svg
     viewBox="0 0 20 20"

@@ -4,7 +4,7 @@ import { htmlToText } from '../../../shared/text/htmlToText';
 
 type Text = Pick<DocumentRecord, 'id' | 'content'>;
 
-/** Each document's text as searches compare it, worked out once for each version of its content. */
+/** The folded text of each document, with the content that it was made from. */
 const plainTextCache = new Map<string, { content: string; folded: string }>();
 
 const NO_TEXT = { content: '', folded: '' };
@@ -13,7 +13,7 @@ function readText({ id, content }: Text) {
   if (content === '') return NO_TEXT;
   const held = plainTextCache.get(id);
   if (held?.content === content) {
-    // The same text may have come anew from the host: the next comparison then looks at no letter.
+    // The host may have sent an equal text again. Comparing the same string object next time takes no time.
     held.content = content;
     return held;
   }
@@ -22,22 +22,22 @@ function readText({ id, content }: Text) {
   return entry;
 }
 
-/** `query` is folded already. */
+/** `query` must already be folded. */
 export const bodyIncludes = (document: Text, query: string): boolean =>
   readText(document).folded.includes(query);
 
-/** Asks no document for its content that was never read: the texts of a large library are made only when asked for. */
+/** Whether the text is in the cache. If not, it doesn't read `content` either, which may be loaded lazily. */
 export function isTextRead(document: Text): boolean {
   const held = plainTextCache.get(document.id);
   return held !== undefined && held.content === document.content;
 }
 
-/** How long a letter that is typed meanwhile may have to wait. */
+/** The longest time for which reading may block typing. */
 const SLICE_MS = 8;
 
 /**
- * Reads the documents' texts while nothing else is to be done: the first search over a large library would otherwise
- * hold the typing up for half a second. Answers how to stop.
+ * Fills the cache while the window is idle: otherwise the first search in a large library would block typing for half a
+ * second. Returns a function that stops this.
  */
 export function readTextsWhenIdle(documents: readonly Text[], onRead: () => void): () => void {
   let next = 0;

@@ -6,7 +6,7 @@ import { openReference } from '../frame/railRouting';
 import type { Session } from '../useSession';
 import type { WorkspaceSearchResult } from './searchWorkspace';
 
-/** `opened` is called once the result is on its way; the author may first be asked about unsaved work. */
+/** Calls `opened` after navigating to the result. If there are unsaved changes, the author is asked first. */
 export async function openSearchResult(
   session: Session,
   result: WorkspaceSearchResult,
@@ -15,13 +15,13 @@ export async function openSearchResult(
   const { ctx, callbacks } = session;
   const { project } = ctx.store.getState();
   const isElsewhere = result.projectId !== undefined && result.projectId !== project?.id;
-  // Inside the project the navigation itself asks; a project is left before it is reached.
+  // Within the project, the navigation asks about unsaved changes; another project has to be opened before it.
   if (isElsewhere) {
     if (!mayLeave(() => void openSearchResult(session, result, opened))) return;
     const snapshot = await switchProject(ctx, result.projectId as string, choose()).catch(() => null);
     if (!snapshot) return;
     callbacks.onWorkspaceRestored(snapshot);
-    // The page that was left takes its unsaved work with it: the author was asked about it.
+    // Waits until the old page is unmounted: otherwise the navigation would ask about its unsaved changes again.
     await new Promise((resolve) => setTimeout(resolve));
   }
   navigate(session, result);

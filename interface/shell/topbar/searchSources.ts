@@ -1,6 +1,6 @@
 /**
- * Gets what the search looks through and the session does not hold. Every list is asked for again when the search opens,
- * so that it finds what was made a moment ago; the lists from before serve until the answer comes.
+ * Loads the records for the search that aren't in the session's state. They are loaded again whenever the search opens,
+ * so that it finds new ones; until then, the previous lists are used.
  */
 import type { Lorewick } from '../../../shared/bridge';
 import type {
@@ -16,8 +16,8 @@ import { createStore } from '../../session/observable';
 
 export type SearchScope = 'project' | 'workspace';
 
-/** Where the search stands. */
-export interface SearchPlace {
+/** What is searched, and whether the search is open. */
+export interface SearchContext {
   isOpen: boolean;
   scope: SearchScope;
   workspacePath: string | null;
@@ -35,7 +35,7 @@ export interface SearchSources {
   };
   items: ItemRecord[];
   corpus: WorkspaceSearchCorpus;
-  /** They answer only the question with this key. */
+  /** The references found for one query and scope only: those of `referenceKey`. */
   references: { key: string; entries: ReferenceListEntry[] };
 }
 
@@ -53,11 +53,11 @@ const buildReferenceSearchScope = (
   return projectId && manuscriptId ? { workspacePath, kind: 'book', projectId, manuscriptId } : null;
 };
 
-export const referenceKey = ({ workspacePath, scope, projectId, bookId, query }: SearchPlace): string =>
+export const referenceKey = ({ workspacePath, scope, projectId, bookId, query }: SearchContext): string =>
   JSON.stringify([workspacePath, scope, projectId, bookId, query]);
 
-/** Of several requests only the newest may answer. */
-function createRequest() {
+/** Ignores the response to a request if a newer one has been made, or `drop` was called. */
+function createLatestRequest() {
   let newest = 0;
   return {
     drop() {
@@ -88,14 +88,14 @@ export function createSearchSources(bridge: SearchBridge) {
     corpus: { projects: [], documents: [], characters: [], locations: [], timelineEvents: [], items: [] },
     references: { key: '', entries: [] },
   });
-  const story = createRequest();
-  const items = createRequest();
-  const corpus = createRequest();
-  const references = createRequest();
-  let place: SearchPlace | null = null;
+  const story = createLatestRequest();
+  const items = createLatestRequest();
+  const corpus = createLatestRequest();
+  const references = createLatestRequest();
+  let current: SearchContext | null = null;
   let referenceTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function askStory({ projectId }: SearchPlace) {
+  function askStory({ projectId }: SearchContext) {
     if (!projectId) return;
     const lists = [
       bridge.characters.list(projectId),
@@ -114,7 +114,7 @@ export function createSearchSources(bridge: SearchBridge) {
     );
   }
 
-  function askItems({ projectId, bookId }: SearchPlace) {
+  function askItems({ projectId, bookId }: SearchContext) {
     items.drop();
     if (!projectId || !bookId) return;
     items.ask(
@@ -128,7 +128,7 @@ export function createSearchSources(bridge: SearchBridge) {
     corpus.ask(bridge.search.getWorkspaceCorpus(), (answer) => answer && store.setState({ corpus: answer }));
   }
 
-  function askReferences(asking: SearchPlace) {
+  function askReferences(asking: SearchContext) {
     const { workspacePath, scope, projectId, bookId, query } = asking;
     const referenceScope = buildReferenceSearchScope(workspacePath, scope, projectId, bookId);
     if (!referenceScope || !query.trim()) return;
@@ -145,12 +145,12 @@ export function createSearchSources(bridge: SearchBridge) {
 
   return {
     store,
-    /** Told every place, it asks for what changed with it. A closed search asks for nothing. */
-    follow(next: SearchPlace): void {
-      const before = place;
-      const hasChanged = (...fields: (keyof SearchPlace)[]) =>
+    /** Reloads the lists that depend on a changed value. While the search is closed, it loads nothing. */
+    update(next: SearchContext): void {
+      const before = current;
+      const hasChanged = (...fields: (keyof SearchContext)[]) =>
         fields.some((field) => before?.[field] !== next[field]);
-      place = next;
+      current = next;
       if (hasChanged('isOpen', 'workspacePath', 'scope', 'projectId', 'bookId', 'query')) {
         clearTimeout(referenceTimer);
         references.drop();
@@ -162,9 +162,9 @@ export function createSearchSources(bridge: SearchBridge) {
       if (hasChanged('isOpen', 'projectId', 'bookId')) askItems(next);
       if (next.scope === 'workspace' && hasChanged('isOpen', 'scope')) askCorpus();
     },
-    /** Another window may have changed the items meanwhile. */
+    /** For when the window gets the focus: the items may have changed elsewhere. */
     refreshItems(): void {
-      if (place?.isOpen) askItems(place);
+      if (current?.isOpen) askItems(current);
     },
     stop(): void {
       clearTimeout(referenceTimer);

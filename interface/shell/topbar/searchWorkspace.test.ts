@@ -138,7 +138,7 @@ test('an edited chapter is found by its new text', () => {
   expect(search('lantern', { documents: [{ ...chapter, content: '<p>candle</p>' }] })).toHaveLength(0);
 });
 
-test('what tells equal titles apart: the book, the project, the role', () => {
+test('results with equal titles differ by their book, project or role', () => {
   const input: Partial<WorkspaceSearchInput> = {
     projectNames: new Map([[PROJECT, 'Varnmoor']]),
     documents: [

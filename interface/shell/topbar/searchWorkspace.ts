@@ -1,4 +1,4 @@
-/** Finds records by a plain text. A pure computation over what the interface holds; the host finds the references. */
+/** Searches the records that are loaded in the interface. The host searches the references. */
 import { documentIndex } from '../../../shared/books/documentBooks';
 import type {
   CharacterRecord,
@@ -12,7 +12,7 @@ import type {
 import { foldText } from '../../../shared/text/fold';
 import { bodyIncludes } from './documentText';
 
-/** The field that matched, as the catalogue names it. */
+/** The field that matched, as a key of the translations. */
 type SearchHint =
   | 'inBody'
   | 'inDescription'
@@ -33,7 +33,7 @@ export interface WorkspaceSearchResult {
   titleMatch: boolean;
   updatedAt: string;
   documentType?: DocumentType;
-  /** References belong to no project. */
+  /** Undefined for references, which belong to no project. */
   projectId?: string;
   projectName?: string;
 }
@@ -50,11 +50,11 @@ export interface WorkspaceSearchInput {
   locations: readonly LocationRecord[];
   timelineEvents: readonly TimelineEventRecord[];
   references: readonly WorkspaceSearchResult[];
-  /** Only when every project is searched. */
+  /** Set only if all projects are searched. */
   projectNames?: ProjectNames;
 }
 
-/** Parts and sections are places in a book, not texts that one looks for. */
+/** All types except parts and sections. */
 const searchableDocumentTypes: readonly DocumentType[] = [
   'manuscript',
   'chapter',
@@ -77,10 +77,10 @@ type Field = readonly [hint: SearchHint, value: string | null];
 
 const TITLE_MATCH: Match = { titleMatch: true, matchHint: null };
 
-/** What a record says, as searches compare it: long biographies are not read again with each letter of the query. */
+/** A cache of each record's folded texts, so that they aren't folded again for each letter of the query. */
 const knownTexts = new WeakMap<object, string[]>();
 
-/** The title counts before all fields, and of those the first that holds the query. */
+/** Searches the title first, then the fields in their order. */
 function findMatch(record: object, title: string, fields: readonly Field[], query: string): Match | null {
   const texts = knownTexts.get(record) ?? [title, ...fields.map(([, value]) => value ?? '')].map(foldText);
   knownTexts.set(record, texts);

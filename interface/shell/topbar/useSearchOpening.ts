@@ -4,7 +4,7 @@ import { giveFocus } from '../../ui/giveFocus';
 import { isSearchShortcut } from '../../ui/shortcuts';
 import { focusPage } from '../frame/lostFocus';
 
-/** Opens the search with its field's focus or its shortcut. Escape gives the focus back to where it was before. */
+/** Opens the search when its field gets the focus, also by the shortcut. Escape closes it and restores the focus. */
 export function useSearchOpening() {
   const box = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLInputElement>(null);
@@ -31,7 +31,7 @@ export function useSearchOpening() {
     const open = (event: KeyboardEvent) => {
       if (!isSearchShortcut(event)) return;
       event.preventDefault();
-      // Behind a dialog the field could not be seen.
+      // A dialog would cover the field.
       if (document.querySelector('[aria-modal="true"]')) return;
       input.current?.focus();
       input.current?.select();
@@ -54,7 +54,7 @@ export function useSearchOpening() {
     if (relatedTarget instanceof HTMLElement && !isInside(relatedTarget)) returnFocus.current = relatedTarget;
   }
 
-  /** Left with the Tab key, an open search would go on taking Escape from the page. */
+  /** Closes the search when Tab leaves it: while open, it would still handle Escape. */
   function onBlur({ relatedTarget }: FocusEvent) {
     if (relatedTarget && !isInside(relatedTarget)) close();
   }

@@ -8,7 +8,7 @@ import { isTextRead, readTextsWhenIdle } from './documentText';
 import {
   createSearchSources,
   referenceKey,
-  type SearchPlace,
+  type SearchContext,
   type SearchScope,
   type SearchSources,
 } from './searchSources';
@@ -23,24 +23,24 @@ import {
 const NO_DOCUMENTS: DocumentRecord[] = [];
 const NO_STORY = { characters: [], locations: [], timelineEvents: [] };
 
-/** What the search finds now. Typing never waits for it: the results may be some letters behind. */
+/** The search results. They are deferred, so that they can't slow typing, and may still be those of an older query. */
 export function useWorkspaceSearch(query: string, scope: SearchScope, isOpen: boolean) {
   const t = useTranslation();
   const { ctx } = useSession();
   const [sources] = useState(() => createSearchSources(ctx.bridge));
   const found = useStore(sources.store, (all) => all);
   const deferredQuery = useDeferredValue(query);
-  // Closed, it does not follow the documents: every autosave brings a new list.
+  // While the search is closed, it ignores the documents: otherwise every autosave would rerender it.
   const session = useSessionState((state) => ({
     workspacePath: state.workspacePath,
     projectId: state.project?.id ?? null,
     bookId: state.activeBookId,
     documents: isOpen ? state.documents : NO_DOCUMENTS,
   }));
-  const { documents: projectDocuments, ...where } = session;
-  const place: SearchPlace = { ...where, isOpen, scope, query: deferredQuery };
+  const { documents: projectDocuments, ...ids } = session;
+  const context: SearchContext = { ...ids, isOpen, scope, query: deferredQuery };
 
-  useEffect(() => sources.follow(place));
+  useEffect(() => sources.update(context));
   useEffect(() => {
     window.addEventListener('focus', sources.refreshItems);
     return () => {
@@ -51,9 +51,9 @@ export function useWorkspaceSearch(query: string, scope: SearchScope, isOpen: bo
 
   const documents = scope === 'workspace' ? found.corpus.documents : projectDocuments;
   const { readable, isRead } = useReadableDocuments(documents);
-  const key = referenceKey(place);
+  const key = referenceKey(context);
   const libraryTitle = t('references.titlePage');
-  const { projectId, bookId } = where;
+  const { projectId, bookId } = ids;
   const results = useMemo(() => {
     if (!isOpen) return [];
     const input = readInput(found, scope, { documents: readable, projectId, bookId });
@@ -91,7 +91,7 @@ function readInput(
       activeProjectId: projectId,
       projectNames: buildProjectNameMap(corpus.projects),
     };
-  // The lists of the project before must not serve for this one.
+  // The lists may still be those of the previous project.
   const { characters, locations, timelineEvents } = story.projectId === projectId ? story : NO_STORY;
   return {
     documents,
@@ -104,11 +104,11 @@ function readInput(
   };
 }
 
-/** The same document to whoever reads it; a copy would ask it for its content. */
+/** The document with an empty text. An ordinary copy would read its content, which may be loaded lazily. */
 const withoutText = (document: DocumentRecord): DocumentRecord =>
   Object.create(document, { content: { value: '' } });
 
-/** As long as the texts of a large library are being read, its documents are found by their titles. */
+/** The documents for the search. Until their texts are in the cache, they can be found by their titles only. */
 function useReadableDocuments(documents: DocumentRecord[]) {
   const [readDocuments, setReadDocuments] = useState(NO_DOCUMENTS);
   const isRead = readDocuments === documents || documents.length === 0;

@@ -1,5 +1,5 @@
 import type { AppLocale } from '../../../shared/locales';
-import type { CharacterRecord, EntityRichAnswer } from '../../../shared/records';
+import type { CharacterRecord, EntityRichResult } from '../../../shared/records';
 import { type CharacterText, textsInBands } from '../../../shared/storybible/recordFields';
 import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { escapePrintHtml } from '../../../shared/text/xml';
@@ -9,7 +9,7 @@ import { splitCharacterValues } from './characterForm';
 import { characterSheetStyle } from './characterSheetStyle';
 
 export interface CharacterSheetOptions {
-  biography?: EntityRichAnswer['resolution'];
+  biography?: EntityRichResult['resolution'];
   bookLabel?: string;
   customDefinitions?: readonly CustomFieldDef[];
   /** The language of the headings, and the page's `lang`: browsers need it to drop the accents of Greek capitals. */

@@ -206,6 +206,19 @@ test('a field goes with its texts only when the author agrees', async () => {
   expect(readStoryBibleCustomFieldDefinitions('p')).toEqual([]);
 });
 
+test('the names of new fields outlive the form that they are typed in', async () => {
+  await drawPage(<Character />);
+  await click(button('Custom project fields'));
+  await click(button('Manage fields'));
+  await click(button('Add field'));
+  await enter(field('Field name'), 'Boat');
+  await drawPage(<p />);
+  await drawPage(<Character />);
+  expect(field('Field name').value).toBe('Boat');
+  await click(button('Cancel'));
+  expect(() => field('Field name')).toThrow();
+});
+
 test('a full storage keeps the definitions as they were typed', async () => {
   await drawPage(<Character />);
   await click(button('Custom project fields'));

@@ -12,7 +12,7 @@ import {
   Select,
   Skeleton,
   tooltip,
-  useTurner,
+  usePagerFocus,
 } from '../../ui';
 import { ContentViewToggle } from '../../ui/ContentViewToggle';
 import { StoryBibleEntityAvatar } from '../fields';
@@ -49,7 +49,7 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
   const pageCount = Math.ceil(found.length / PAGE_SIZE);
   const page = Math.max(0, Math.min(state.page, pageCount - 1));
   const filters = useRef<HTMLDivElement>(null);
-  const turner = useTurner<HTMLElement>(page);
+  const pager = usePagerFocus<HTMLElement>(page);
   /** Pagination: shows another page of the list, from its top. */
   const showPage = (next: number) => {
     screen.showPage(next);
@@ -98,7 +98,7 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
         </div>
       )}
       {pageCount > 1 && (
-        <nav ref={turner} aria-label={t('items.pages')} className={styles.pages}>
+        <nav ref={pager} aria-label={t('items.pages')} className={styles.pages}>
           <Button tone="plain" icon={ChevronLeft} disabled={page === 0} onClick={() => showPage(page - 1)}>
             {t('items.previous')}
           </Button>

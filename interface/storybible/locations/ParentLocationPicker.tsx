@@ -2,7 +2,7 @@ import { ChevronDown, Search } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Field, type Place, Popup, TextField, walkResults } from '../../ui';
+import { Field, type PlacePopup, Popup, TextField, walkResults } from '../../ui';
 import { isCompatibleParent } from './hierarchyNotice';
 import { bookText } from './LocationHierarchyNotice';
 import { PAGE_SIZE } from './locationsScreen';
@@ -92,7 +92,7 @@ export function ParentLocationPicker(view: ParentLocationPickerProps) {
 const MENU_HEIGHT = 288;
 
 /** Above the field, the menu is anchored at its lower edge, so that it doesn't jump when a search shortens it. */
-const placeMenu: Place = (anchor) => {
+const placeMenu: PlacePopup = (anchor) => {
   const { left, top, bottom } = anchor.getBoundingClientRect();
   return window.innerHeight - bottom >= MENU_HEIGHT + 2
     ? { left, top: bottom + 4 }

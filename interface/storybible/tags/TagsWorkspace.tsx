@@ -20,7 +20,7 @@ import {
   Select,
   Skeleton,
   StatusCallout,
-  useTurner,
+  usePagerFocus,
 } from '../../ui';
 import { tagColors, useTagSwatches } from './swatches';
 import { TagDot } from './TagChip';
@@ -177,7 +177,7 @@ function TagList({
   const found = visibleTags(tags, query, sort);
   const pages = Math.max(1, Math.ceil(found.length / PAGE_SIZE));
   const current = Math.min(page, pages - 1);
-  const turner = useTurner<HTMLDivElement>(current);
+  const pager = usePagerFocus<HTMLDivElement>(current);
   const search = (text: string) => {
     setQuery(text);
     setPage(0);
@@ -219,7 +219,7 @@ function TagList({
         ))}
       </List>
       {pages > 1 && (
-        <div ref={turner} className={styles.pager}>
+        <div ref={pager} className={styles.pager}>
           <IconButton
             icon={ChevronLeft}
             label={t('tags.previous')}

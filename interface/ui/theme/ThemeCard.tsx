@@ -4,7 +4,7 @@ import type { ThemeOption } from '../../../shared/themes';
 import { CardButton, classes } from '..';
 import styles from './choices.module.css';
 
-/** Three stripes in the colours of the theme that they stand for, whichever is in force. */
+/** Three stripes in the colours of the theme `option`, whatever theme is active. */
 export const ThemePreviewSwatch = ({
   option,
   className,
@@ -32,7 +32,7 @@ export function ThemeCard({
   isLocked?: boolean;
   description?: string;
   onChoose(): void;
-  /** What is still missing for a locked theme. */
+  /** For a locked theme: the progress towards unlocking it. */
   children?: ReactNode;
 }) {
   return (

@@ -33,26 +33,26 @@ function resolveThemeAppearance(mode: string): ThemeAppearance {
   return isLight ? 'light' : 'dark';
 }
 
-/** Tells whether a stored or chosen text names a theme that the author may use. */
+/** Whether a stored or selected name is that of a theme that the author may use: some must be unlocked first. */
 type IsSelectable = (mode: string | null) => mode is AppThemeMode;
 
-/** A theme that is not earned yet stays stored and is taken at a later start. */
+/** The stored theme, or the default while that one is locked. It stays stored for a later start. */
 export function getStoredMode(isSelectable: IsSelectable): AppThemeMode {
   const stored = getStoredTheme();
   return isSelectable(stored) ? stored : DEFAULT_THEME;
 }
 
-/** Text colours first: the buttons' colours are worked out from them. */
+/** Sets the text colours first: the buttons' colours are computed from them. */
 function applyColors(appearance: ThemeAppearance): void {
   applyUiPreferencesToDocument();
   applyThemeButtonTokensFromDocument(document.documentElement, appearance);
 }
 
 interface ThemeContextValue {
-  /** What the author chose, "system" included. */
+  /** The theme that the author selected; may be "system". */
   mode: AppThemeMode;
   resolved: ThemeAppearance;
-  /** Ignores a theme that is unknown or not earned yet. */
+  /** Ignores a theme that is unknown or locked. */
   setMode: (next: string) => void;
 }
 
@@ -82,7 +82,7 @@ export function ThemeProvider({
       try {
         localStorage.setItem(THEME_KEY, next);
       } catch {
-        // the theme then holds until the window closes
+        // without storage, the theme lasts until the window closes
       }
     },
     [isSelectable],

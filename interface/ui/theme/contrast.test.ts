@@ -56,7 +56,7 @@ describe('reading preferences', () => {
     expect([100, 200, 300, 400, 500, 600].map((step) => shown(`--slate-${step}`))).toEqual(steps);
   });
 
-  test('another theme is worked out from its own colours', () => {
+  test('text colours are computed anew for another theme', () => {
     show('light');
     const alone = root.style.cssText;
     show('dark', { increaseContrast: true });

@@ -18,7 +18,7 @@ const AMBER_800 = rgb(146, 64, 14);
 const PALE_DANGER = rgb(254, 205, 211);
 const PALE_SUCCESS = rgb(167, 243, 208);
 const PALE_WARNING = rgb(253, 230, 138);
-/** Where text is moved to when it has to become readable. */
+/** Text with too little contrast is blended with one of these two. */
 const NEAR_BLACK = rgb(8, 8, 8);
 const NEAR_WHITE = rgb(247, 247, 247);
 
@@ -68,7 +68,7 @@ export function blendOver(foreground: RgbColor, background: RgbColor, alpha: num
   );
 }
 
-/** The first candidate that can be read on the background; else white or black, whichever is clearer. */
+/** The first candidate with enough contrast to the background; else white or black, whichever has more. */
 function pickContrastingForeground(
   background: RgbColor,
   candidates: readonly RgbColor[],
@@ -78,7 +78,7 @@ function pickContrastingForeground(
   return readable ?? (contrastRatio(WHITE, background) >= contrastRatio(BLACK, background) ? WHITE : BLACK);
 }
 
-/** The colour, moved towards near-white or near-black only as far as it must to be read on every background. */
+/** The colour, blended with near-white or near-black until it has enough contrast to every background. */
 export function readableText(
   color: RgbColor,
   backgrounds: readonly RgbColor[],
@@ -137,7 +137,7 @@ const TOKEN_PROPERTIES = {
 
 type ThemeButtonTokens = Record<keyof typeof TOKEN_PROPERTIES, RgbColor>;
 
-/** The text colour of every kind of button, each readable on the ground that the button is drawn on. */
+/** The text colour for every kind of button, with enough contrast to that button's background. */
 function deriveThemeButtonTokens(palette: ThemeSurfacePalette): ThemeButtonTokens {
   const { ink900: surface, ink800, slate100, slate200, slate300, aurora500, aurora400, aurora300 } = palette;
   const isLight = palette.appearance === 'light';

@@ -1,7 +1,7 @@
 interface WorkspaceFontOption {
   id: WorkspaceFontId;
   label: string;
-  /** The stack written to the root. */
+  /** The value for `font-family`. */
   css: string;
 }
 
@@ -42,7 +42,7 @@ const legacyFontMap = new Map<string | null, WorkspaceFontId>([
 const isWorkspaceFontId = (value: unknown): value is WorkspaceFontId =>
   workspaceFontOptions.some((option) => option.id === value);
 
-/** The font the author chose, moved over from the keys and names of earlier versions; null for none. */
+/** The font that the author chose, or null. Migrates the keys and names of earlier versions. */
 export function readStoredFontId(): WorkspaceFontId | null {
   try {
     const stored = localStorage.getItem(STORAGE_KEY);
@@ -68,7 +68,7 @@ export function applyWorkspaceFontToDocument(id: string = readWorkspaceFontId())
   root.style.setProperty('--workspace-font', getWorkspaceFontCss(id));
 }
 
-/** Throws before anything changes when the storage refuses. */
+/** If the storage refuses, it throws before anything has changed. */
 export function writeWorkspaceFontId(id: WorkspaceFontId): void {
   localStorage.setItem(STORAGE_KEY, id);
   applyWorkspaceFontToDocument(id);

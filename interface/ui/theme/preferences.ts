@@ -1,6 +1,6 @@
 import { blendOver, parseCssRgbTriple, type RgbColor, readableText, rgbToCssTriple } from './contrast';
 
-/** What makes the interface easier to read; kept for the installation, not for a workspace. */
+/** Settings that make the interface easier to read. They apply to the installation, not to a workspace. */
 interface UiPreferences {
   /** The navigation list fades with the distance from the current page. */
   sidebarNavHierarchy: boolean;
@@ -38,7 +38,7 @@ const INCREASED_TEXT_BLEND = 0.35;
 const SOFT_TEXT_BLEND = 0.12;
 const INCREASED_SURFACE_BLEND = 0.06;
 
-/** A text colour as the author's reading preferences want it; `backgrounds` begins with the page. */
+/** Adjusts a text colour to the author's preferences. The first of `backgrounds` is that of the page. */
 function preferenceText(
   color: RgbColor,
   primary: RgbColor,
@@ -70,10 +70,10 @@ const TEXT_STEPS = [
   '--slate-600',
 ] as const;
 
-/** The properties on the root that the reading preferences own; without them the theme's own values show. */
+/** The CSS variables of the theme that the preferences override, in the style of the root element. */
 const PREFERENCE_PROPERTIES = [...TEXT_STEPS, '--color-white', '--ink-800'] as const;
 
-/** Writes the text colours that the preferences ask for; without any, secondary text is still kept readable. */
+/** Sets the text colours for the preferences. Secondary text gets enough contrast even if all of them are off. */
 export function applyUiPreferencesToDocument(preferences: UiPreferences = readUiPreferences()): void {
   const { softTextColors, increaseContrast } = preferences;
   const root = document.documentElement;
@@ -82,7 +82,7 @@ export function applyUiPreferencesToDocument(preferences: UiPreferences = readUi
   root.dataset.increaseContrast = String(increaseContrast);
   for (const property of PREFERENCE_PROPERTIES) root.style.removeProperty(property);
 
-  // Everything is read before anything is written: each colour is worked out from the theme's own values.
+  // All colours are read before any is written, so that each is computed from the theme's own values.
   const computed = getComputedStyle(root);
   const read = (property: string) => parseCssRgbTriple(computed.getPropertyValue(property));
   const page = read('--ink-900');
@@ -103,7 +103,7 @@ export function applyUiPreferencesToDocument(preferences: UiPreferences = readUi
   write('--ink-800', blendOver(primary, surface, INCREASED_SURFACE_BLEND));
 }
 
-/** Throws before anything changes when the storage refuses. */
+/** If the storage refuses, it throws before anything has changed. */
 export function writeUiPreferences(preferences: UiPreferences, emitEvent = true): void {
   localStorage.setItem(STORAGE_KEY, JSON.stringify(preferences));
   applyUiPreferencesToDocument(preferences);

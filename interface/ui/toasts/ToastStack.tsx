@@ -5,7 +5,7 @@ import { Button, IconButton, STATUS_ICONS } from '..';
 import type { Toast } from './queue';
 import styles from './ToastStack.module.css';
 
-/** The newest toast stands at the bottom. Its colours follow the theme, also while it is shown. */
+/** Shows the toasts, the newest at the bottom. */
 export function ToastStack({
   toasts,
   onDismiss,
@@ -29,7 +29,7 @@ export function ToastStack({
             role="status"
             data-tone={variant ?? tone}
             className={styles.toast}
-            // The caret stays in the text.
+            // A click on a toast leaves the focus in the text.
             onMouseDown={(event) => event.preventDefault()}
           >
             <Icon />

@@ -4,28 +4,28 @@ export interface Toast {
   id: string;
   message: string;
   tone: ToastTone;
-  /** An achievement carries an award. */
+  /** An achievement has an award icon, and replaces the one shown before. */
   variant?: 'achievement';
-  /** While a toast with this key is shown, no second one joins it. */
+  /** While a toast with this key is shown, another one with the same key is dropped. */
   dedupeKey?: string;
-  /** It stays until the author closes it. */
+  /** The toast has no timeout: it stays until the author closes it. */
   lasting?: boolean;
-  /** What can be done about it; the toast goes then. */
+  /** A button, which also closes the toast. */
   action?: { label: string; run(): void };
-  /** The author has closed it: it did not go by itself, nor with the window. */
+  /** Called only if the author closes the toast, not after a timeout. */
   onClose?: () => void;
 }
 
-/** Milliseconds until a toast goes by itself. */
+/** Milliseconds until a toast disappears. */
 export const TOAST_TIMEOUT_MS: Record<ToastTone, number> = { success: 10_000, info: 9_000, error: 12_000 };
 
 /**
- * The first save in a large library brings achievements by the dozen. Each has this long before the next one takes its
- * place, and only the last four wait for a turn.
+ * The first save in a large library may unlock dozens of achievements. They are shown one by one, each for this long,
+ * and only the last four are queued.
  */
-export const ACHIEVEMENT_TURN_MS = 4_000;
+export const ACHIEVEMENT_INTERVAL_MS = 4_000;
 
-/** Nobody is congratulated in the middle of a sentence: achievements wait until the author has paused for so long. */
+/** Achievements don't interrupt the author: they wait for a pause in typing of this length. */
 export const WRITING_PAUSE_MS = 4_000;
 
 export function limitVisibleToasts(toasts: readonly Toast[]): readonly Toast[] {

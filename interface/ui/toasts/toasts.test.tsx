@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('the last four stay, each for its own time', () => {
+test('the last four toasts are shown, each with its own timeout', () => {
   act(() => {
     for (const message of ['one', 'two', 'three']) toasts.showToast(message);
     toasts.showToast('four', 'success');
@@ -36,7 +36,7 @@ test('the last four stay, each for its own time', () => {
   expect(draws).toBe(1);
 });
 
-test('a repeated notice is shown once and keeps its own time', () => {
+test('a repeated toast is shown once and keeps its timeout', () => {
   const show = () => act(() => toasts.showToast('No connection', 'info', { dedupeKey: 'offline' }));
   show();
   act(() => vi.advanceTimersByTime(5_000));
@@ -50,7 +50,7 @@ test('a repeated notice is shown once and keeps its own time', () => {
   expect(shown()).toEqual([]);
 });
 
-test('one that matters stays until the author closes it', () => {
+test('a lasting toast stays until the author closes it', () => {
   act(() => toasts.showToast('The disk is full', 'error', { lasting: true }));
   act(() => {
     for (const message of ['one', 'two', 'three', 'four', 'five']) toasts.showToast(message);
@@ -75,7 +75,7 @@ test('an achievement waits until the author pauses', () => {
   text.remove();
 });
 
-test('achievements of one moment take turns and leave the other notices alone', () => {
+test('achievements are shown one by one and do not replace other toasts', () => {
   const achieve = (message: string) =>
     toasts.showToast(message, 'success', { variant: 'achievement', dedupeKey: message });
   act(() => {

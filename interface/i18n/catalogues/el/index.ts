@@ -32,7 +32,7 @@ import { elTerminology } from './terminology';
 import { elThemes } from './themes';
 
 /**
- * A section is one file here, `export const elNav: typeof enNav = {...}`: a missing or an extra key does not
+ * Each section has its own file, with `export const elNav: typeof enNav = {...}`: a missing or an extra key doesn't
  * compile.
  */
 export const el: typeof en = {

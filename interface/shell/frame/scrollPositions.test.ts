@@ -2,12 +2,12 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { pushNavFrame, stepThroughHistory } from '../../session/navigation/history';
 import { createSessionStore, type SectionId } from '../../session/store';
-import { followPagePlaces } from './pagePlaces';
+import { restoreScrollPositions } from './scrollPositions';
 
-test('Back and Forward show each page where it was left, and a new visit its top', async () => {
+test('Back and Forward restore the scroll position, and a new visit starts at the top', async () => {
   const store = createSessionStore();
   let page = document.createElement('main');
-  onTestFinished(followPagePlaces(store, () => page));
+  onTestFinished(restoreScrollPositions(store, () => page));
   const draw = () => {
     page = document.createElement('main');
   };

@@ -1,11 +1,11 @@
 import { framesEqual, getCurrentNavFrame, type NavFrame } from '../../session/navigation/frames';
 import type { SessionStore } from '../../session/store';
 
-/** A page may still have to read what it shows. */
-const FRAMES_TO_FILL = 60;
+/** So many frames a page may take to load its content, before which it can't be scrolled that far. */
+const FRAMES_TO_LOAD = 60;
 
-/** Back and Forward show a page where it was left, not at its top. Answers how to stop. */
-export function followPagePlaces(session: SessionStore, page: () => HTMLElement | null): () => void {
+/** Makes "Back" and "Forward" restore the scroll position of the page. Returns a function that stops this. */
+export function restoreScrollPositions(session: SessionStore, page: () => HTMLElement | null): () => void {
   const tops = new WeakMap<NavFrame, number>();
   let last = session.getState();
   return session.subscribe(() => {
@@ -17,17 +17,17 @@ export function followPagePlaces(session: SessionStore, page: () => HTMLElement 
     const left = (isBack ? forward : back).at(-1);
     const taken = (isBack ? previous.navStack : previous.forwardNavStack).at(-1);
     if (left) tops.set(left, page()?.scrollTop ?? 0);
-    // Each text begins at its top.
+    // The editor always starts at the top of the text.
     if (!taken || last.activeSection === 'editor' || !framesEqual(taken, getCurrentNavFrame(last))) return;
-    requestAnimationFrame(() => scrollWhenFilled(page(), tops.get(taken) ?? 0));
+    requestAnimationFrame(() => scrollWhenLoaded(page(), tops.get(taken) ?? 0));
   });
 }
 
-/** As far as the page reaches, until it reaches far enough or the author scrolls it himself. */
-function scrollWhenFilled(page: HTMLElement | null, top: number, frames = FRAMES_TO_FILL): void {
+/** Scrolls as far as possible, and again in each frame until `top` is reached or the author scrolls. */
+function scrollWhenLoaded(page: HTMLElement | null, top: number, frames = FRAMES_TO_LOAD): void {
   if (!page) return;
   page.scrollTop = top;
   const reached = page.scrollTop;
   if (reached >= top - 1 || frames === 0) return;
-  requestAnimationFrame(() => page.scrollTop === reached && scrollWhenFilled(page, top, frames - 1));
+  requestAnimationFrame(() => page.scrollTop === reached && scrollWhenLoaded(page, top, frames - 1));
 }

@@ -10,21 +10,21 @@ const TAB_OF_FOCUS: Record<string, WorldbuildingTab> = {
 };
 
 /**
- * What a move of the author ends in the frame. It runs with the move itself, before anything is drawn: in an effect
- * it would come after the editor's report of the new document and wipe it out.
+ * Resets parts of the frame's state when the author navigates, e.g. closes the quick view. It listens to the store,
+ * because an effect would run too late: it would reset what the editor has already reported of the new document.
  */
-export function followSession(session: SessionStore, frame: FrameStore, feed: EditorFeed): () => void {
+export function syncFrameWithSession(session: SessionStore, frame: FrameStore, feed: EditorFeed): () => void {
   let last = session.getState();
   feed.documentSelected(last.selectedDocumentId);
   return session.subscribe(() => {
     const previous = last;
     last = session.getState();
     feed.documentSelected(last.selectedDocumentId);
-    frame.setState(afterMove(previous, last));
+    frame.setState(afterNavigation(previous, last));
   });
 }
 
-function afterMove(previous: SessionState, now: SessionState): Partial<FrameState> {
+function afterNavigation(previous: SessionState, now: SessionState): Partial<FrameState> {
   const hasChanged = (...fields: (keyof SessionState)[]) =>
     fields.some((field) => now[field] !== previous[field]);
   const hasOtherTitlePage = titlePageBook(previous) !== titlePageBook(now);
@@ -40,7 +40,7 @@ function afterMove(previous: SessionState, now: SessionState): Partial<FrameStat
           quickView: null,
           noteOpenRequest: null,
           characterConnectionScope: null,
-          // Its passage would be selected on the way back, and the next key would replace it.
+          // Otherwise the comment's passage would be selected when the author comes back, and the next key replace it.
           focusedCommentId: null,
           commentComposerOpen: false,
         }

@@ -1,7 +1,7 @@
 import { giveFocus } from './giveFocus';
 
-/** Takes no input from the author until the answer is called, which puts the focus back unless somebody has it by now. */
-export function holdInput(): () => void {
+/** Blocks all input. Returns a function that unblocks it, and restores the focus unless another element has it. */
+export function blockInput(): () => void {
   const focused = document.activeElement;
   document.body.inert = true;
   return () => {
