@@ -29,8 +29,8 @@ const noteGraphColors: Readonly<Record<NoteColorId, string>> = {
 export const getNoteGraphColor = (colorId: NoteColorId | null): string =>
   noteGraphColors[colorId ?? 'default'];
 
-/** Ids are unique only among the records of one type. */
+/** A node's key in the whole graph: ids alone are unique only among records of one type. */
 export const getNodeKey = (type: string, id: string): string => `${type}:${id}`;
 
-/** Texts in the order of a dictionary. */
+/** Sorts labels alphabetically, as the system's language does. */
 export const { compare: compareLabels } = new Intl.Collator();

@@ -47,5 +47,5 @@ const el: typeof en = {
   ok: 'OK',
 };
 
-/** For the dialogs of the host and the button of the interface. */
+/** Texts about installing on Linux. They are shared: the host shows them in dialogs, the interface on a button. */
 export const linuxInstallCopy: Record<AppLocale, typeof en> = { en, el };

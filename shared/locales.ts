@@ -5,6 +5,6 @@ export const DEFAULT_LOCALE: AppLocale = 'en';
 
 export const isAppLocale = (value: unknown): value is AppLocale => value === 'en' || value === 'el';
 
-/** Greek loses its accents in capitals, but only where the text is known to be Greek. */
+/** The `lang` for a text shown in capitals: browsers drop Greek accents there, but only if `lang` says "el". */
 export const languageOfCapitals = (text: string): 'el' | undefined =>
   /\p{Script=Greek}/u.test(text) ? 'el' : undefined;

@@ -1,6 +1,6 @@
 import type { NativeAuthorState } from './records';
 
-/** Above this, a state is no longer the settings of one author. */
+/** No author's settings are this large, so a longer state is refused. */
 const MAX_CHARACTERS = 8 * 2 ** 20;
 
 type Checked = Record<string, unknown>;
@@ -12,7 +12,7 @@ const isTextList = (value: unknown): boolean =>
 const hasTexts = (value: unknown, keys: readonly string[]): value is Checked =>
   isRecord(value) && keys.every((key) => typeof value[key] === 'string');
 
-/** Checks what the interface hands to a backup and takes from one. */
+/** Checks the interface's settings, both before they go into a backup and when they are read from one. */
 export function validateNativeAuthorState(value: unknown): asserts value is NativeAuthorState {
   const preferences = isRecord(value) && isRecord(value.preferences) ? value.preferences : null;
   const isWhole =

@@ -1,6 +1,6 @@
 /**
- * How a portable export or import tells what went wrong: as fixed words inside its message, never with a path, a title
- * or anything that the author wrote.
+ * The codes in error messages of portable exports and imports. They explain an error without any path, title or text of
+ * the author's.
  */
 
 export const portableExportStages = [
@@ -113,10 +113,10 @@ const portableValidationStates = [
   'duplicate',
 ] as const;
 
-/** One thing that stands in the way of an export. */
+/** An invalid value that blocks an export. */
 export interface PortableValidationDetails {
   entity: (typeof portableValidationEntities)[number];
-  /** 12 hexadecimal digits that name the record without saying what it is called. */
+  /** An anonymous id of the record: 12 hexadecimal digits. */
   reference: string;
   field: string;
   rule: (typeof portableValidationRules)[number];
@@ -131,7 +131,7 @@ export const isOneOf = <Word extends string>(
 const MARKER =
   /PORTABLE_VALIDATION:([a-z]+):([\da-f]{12}):([a-z][a-z\d_.-]{0,48}):([a-z-]+):([a-z-]+)(?=$|[\s"'])/;
 
-/** What a message says of a record, or null. */
+/** Reads the details of an invalid record from an error message. Returns null if the message has none. */
 export function parseValidationDetails(message: string): PortableValidationDetails | null {
   const [, entity, reference = '', field = '', rule, state] = MARKER.exec(message) ?? [];
   return isOneOf(portableValidationEntities, entity) &&

@@ -1,4 +1,4 @@
-/** The colour themes, in the order of every theme list. Their colours stand in interface/ui/theme/themes.css. */
+/** The colour themes, in the order of every theme list. Their colours are in interface/ui/theme/themes.css. */
 const catalogue = [
   { value: 'system', label: 'System', description: 'Match your OS appearance' },
   { value: 'dark', label: 'Midnight', description: 'Deep violet dark mode' },
@@ -103,9 +103,9 @@ export interface ThemeOption {
   value: AppThemeMode;
   label: string;
   description: string;
-  /** Earned by writing. */
+  /** The author unlocks the theme by writing. */
   unlockable?: true;
-  /** Contributed by the community, and listed apart. */
+  /** Contributed by the community. Listed in a group of its own. */
   community?: true;
 }
 
@@ -116,7 +116,7 @@ export const DEFAULT_THEME: AppThemeMode = 'dark';
 export const isAppThemeMode = (value: unknown): value is AppThemeMode =>
   themeOptions.some((option) => option.value === value);
 
-/** The system theme is light or dark with the operating system. */
+/** Themes with a light background. "system" isn't one of them, because it follows the operating system. */
 export const LIGHT_APPEARANCE_THEMES: readonly AppThemeMode[] = [
   'light',
   'vintageTypewriter',

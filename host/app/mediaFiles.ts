@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { DOTS_OF_SCREEN, readFitted } from '../database/media/images';
+import { readFitted, SCREEN_PIXELS } from '../database/media/images';
 import { findInWorkspace, typeOfBytes, typeOfPicture } from '../database/media/pictureFile';
 import type { Media } from '../shell';
 import { appState } from './appState';
@@ -34,7 +34,7 @@ export async function readMedia(address: string): Promise<Media | null> {
     const type = file && typeOf(file);
     // Only images: the workspace's folder also contains the database, backups and exported books.
     if (!type) return null;
-    const body = await readFitted(file, DOTS_OF_SCREEN);
+    const body = await readFitted(file, SCREEN_PIXELS);
     return { body, type: typeOfBytes(body) ?? type };
   } catch {
     return null; // a malformed address, or a file that is gone

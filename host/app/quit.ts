@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { answers, lastAnswers, WAKING_MS } from '../database/registry/silentFolders';
+import { finishProbes, isResponsive, WAKING_MS } from '../database/registry/unresponsiveFolders';
 import type { ShellWindow } from '../shell';
 import { appState, closeDatabase, firstWindow } from './appState';
 import { whenInstalled } from './linux';
@@ -80,7 +80,7 @@ async function closeWorkspace(): Promise<void> {
       isClosed = true;
     });
   do await Promise.race([closing, wait(2000, undefined, { ref: false })]);
-  while (!isClosed && folder && (await answers(folder, WAKING_MS)));
+  while (!isClosed && folder && (await isResponsive(folder, WAKING_MS)));
 }
 
 /** True if the window is being closed anyway, so that no new one opens if its browser crashes meanwhile. */
@@ -93,7 +93,7 @@ export function finish(code = 0): Promise<never> {
   ending ??= appState.shell.exit(code, async () => {
     await closeWorkspace();
     await whenInstalled();
-    await lastAnswers();
+    await finishProbes();
   });
   return ending;
 }

@@ -1,4 +1,4 @@
-import { answers } from '../database/registry/silentFolders';
+import { isResponsive } from '../database/registry/unresponsiveFolders';
 import type { ShellWindow } from '../shell';
 import { translate } from '../shell/language';
 import { appState } from './appState';
@@ -20,7 +20,7 @@ async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
 async function keepWhatWasSaved(): Promise<boolean> {
   const { database } = appState;
   // A network drive that is off must not keep the window open.
-  if (!database || !(await answers(database.workspacePath))) return true;
+  if (!database || !(await isResponsive(database.workspacePath))) return true;
   return database.keepWhatWasSaved().then(
     () => true,
     () => false,

@@ -1,4 +1,4 @@
-import type { ActionAnswer } from '../../shared/records';
+import type { ActionResult } from '../../shared/records';
 import type { ShellWindow } from '../shell';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { APP_VERSION, appState } from './appState';
@@ -13,11 +13,11 @@ interface UpdateInstaller {
     currentVersion: string;
     /** Called just before the installer starts. From then on the window closes without a question. */
     onReadyToInstall(): void;
-  }): Promise<ActionAnswer>;
+  }): Promise<ActionResult>;
 }
 
 let installer: UpdateInstaller | null = null;
-let preparation: Promise<ActionAnswer> | null = null;
+let preparation: Promise<ActionResult> | null = null;
 let isReadyToInstall = false;
 let wasTriedOnQuit = false;
 
@@ -29,14 +29,14 @@ export const isPreparingUpdate = (): boolean => preparation !== null;
 export const isQuittingForUpdate = (): boolean => isReadyToInstall;
 
 /** Prepares and installs the update. Further calls in the meantime return the same promise. */
-export function requestUpdateInstall(window: ShellWindow | null): Promise<ActionAnswer> {
+export function requestUpdateInstall(window: ShellWindow | null): Promise<ActionResult> {
   preparation ??= prepare(window).finally(() => {
     preparation = null;
   });
   return preparation;
 }
 
-async function prepare(window: ShellWindow | null): Promise<ActionAnswer> {
+async function prepare(window: ShellWindow | null): Promise<ActionResult> {
   const { workspaceManager, database, dataFolder } = appState;
   if (!workspaceManager) return { ok: false, error: 'Workspace manager is not ready.' };
   if (!installer) return { ok: false, error: 'No update is ready to install.' };

@@ -59,7 +59,7 @@ const getAIMemories = (ws: WorkspaceDatabase, { projectId, manuscriptId }: Book)
     )
     .map(mapAIMemory);
 
-/** Answers the entry that is already there when the book has one of the same words. */
+/** If the book already has an entry with this text in this category, returns that one. */
 async function createAIMemory(
   ws: WorkspaceDatabase,
   input: Book & { category: StoryMemoryCategory; content: string },

@@ -21,8 +21,8 @@ import { getWorkspaceSetting, writeWorkspaceSetting } from './settings';
 import type { WorkspaceDatabase } from './workspaceDatabase';
 
 /*
- * Which features the author has switched on. A row with `enabled` 0 records that a feature was switched off; no row
- * says nothing. Until the author has chosen anything, the defaults hold.
+ * Which features the author has switched on. In the table `enabled_plugins`, a row with `enabled` 0 means that the
+ * feature was switched off. A missing row says nothing. Until the author has chosen anything, the defaults apply.
  */
 
 interface PluginPreferences {
@@ -49,8 +49,8 @@ export function getEnabledPluginIds(ws: WorkspaceDatabase): string[] {
 }
 
 /**
- * A list without a pack is normally taken for one of the oldest scheme, which had none. The author may also have
- * switched all packs off; such a list must not bring the defaults back.
+ * Converts stored ids of earlier versions to today's. A list without any pack normally counts as one of the oldest
+ * version, which had no packs, and gets the default pack. But if the author has switched all packs off, they stay off.
  */
 function inCurrentScheme(ws: WorkspaceDatabase, ids: string[]): string[] {
   const isChosen = isPluginsConfigured(ws) && !ids.some((id) => getPackById(id) || isOlderSchemeId(id));
@@ -122,7 +122,7 @@ function toggleSubFeature(ws: WorkspaceDatabase, ownerId: string, subId: string,
   writePluginRow(ws, key, enabled);
 }
 
-/** Makes exactly these features the enabled ones; ids that nobody knows are left out. */
+/** Enables exactly these features. Unknown ids are ignored. */
 export function writeEnabledPluginIds(ws: WorkspaceDatabase, pluginIds: readonly string[]): void {
   const known = new Set(getAllPluginIds());
   writeWorkspaceSetting(ws, 'plugins_configured', 'true');
@@ -138,7 +138,7 @@ async function setEnabledPluginIds(
   return getPluginPreferences(ws);
 }
 
-/** Rewrites the rows of an earlier scheme, and leaves off what was switched off; part of opening a workspace. */
+/** Called when a workspace is opened: converts the ids of an earlier version. What was switched off stays off. */
 export function migratePluginPreferencesIfNeeded(ws: WorkspaceDatabase): void {
   const stored = getRawEnabledPluginIds(ws);
   if (!stored.length) return;
@@ -149,7 +149,7 @@ export function migratePluginPreferencesIfNeeded(ws: WorkspaceDatabase): void {
   for (const id of migrated) if (!off.has(id)) writePluginRow(ws, id, true);
 }
 
-/** Switches on what came with a newer version, as long as the author has not chosen; part of opening. */
+/** Called when a workspace is opened: enables new default features, unless the author has made a choice. */
 export function migrateExtensionPluginsIfNeeded(ws: WorkspaceDatabase): void {
   if (isPluginsConfigured(ws)) return;
   const known = new Set(

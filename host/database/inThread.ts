@@ -1,33 +1,33 @@
 import { existsSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 
-/** Receives how many pieces of a job are done. */
-export type Tell = (done: number) => void;
+/** Is called with the number of pieces of a job that are done. */
+export type OnProgress = (done: number) => void;
 
 /**
- * Hands `job` to a script that does `work` with it and answers what comes of it. Each of its pieces may take as long as
- * `limits` say.
+ * Runs `work` on `job` in a worker thread and returns the result. `name` is that of the thread's script. The thread is
+ * ended when one piece of the job takes longer than `limits.ms`.
  */
-export async function inThread<Job, Answer>(
+export async function inThread<Job, Result>(
   name: string,
   job: Job,
-  work: (job: Job, tell: Tell) => Promise<Answer>,
+  work: (job: Job, onProgress: OnProgress) => Promise<Result>,
   limits?: { ms: number; memoryMb: number },
-  tell: Tell = () => {},
-): Promise<Answer> {
+  onProgress: OnProgress = () => {},
+): Promise<Result> {
   const script = new URL(`./${name}.js`, import.meta.url);
-  // Tests run from the sources, where there is no script that a thread could start.
-  if (!existsSync(script)) return work(job, tell);
+  // Tests run from the sources, without the built script of the thread.
+  if (!existsSync(script)) return work(job, onProgress);
   const worker = new Worker(script, {
     workerData: job,
     resourceLimits: limits && { maxOldGenerationSizeMb: limits.memoryMb },
   });
   const timer = limits && setTimeout(() => void worker.terminate(), limits.ms);
-  return new Promise<Answer>((resolve, reject) => {
+  return new Promise<Result>((resolve, reject) => {
     worker.on('message', (message) => {
       if (typeof message !== 'number') return resolve(message);
       timer?.refresh();
-      tell(message);
+      onProgress(message);
     });
     worker.once('error', reject);
     worker.once('exit', () => reject(new Error('The work in a thread ended before it was done.')));

@@ -21,7 +21,7 @@ export function getWorkspacePreferences(ws: WorkspaceDatabase): WorkspacePrefere
   };
 }
 
-/** What is absent stays as it is; null clears. */
+/** Leaves preferences that `changes` lacks as they are, and clears those that are null there. */
 async function saveWorkspacePreferences(
   ws: WorkspaceDatabase,
   changes: Partial<WorkspacePreferences>,

@@ -24,7 +24,7 @@ export function getProjectById(ws: WorkspaceDatabase, id: string): ProjectRecord
   return project;
 }
 
-/** The project last chosen, else the oldest; null in a workspace without projects. */
+/** The project that was chosen last, or else the oldest. Null in a workspace without projects. */
 export function tryGetActiveProject(ws: WorkspaceDatabase): ProjectRecord | null {
   const chosen = findProject(ws, getWorkspaceSetting(ws, 'active_project_id'));
   if (chosen) return chosen;
@@ -38,7 +38,7 @@ function getDefaultProject(ws: WorkspaceDatabase): ProjectRecord {
   return project;
 }
 
-/** Writes a project and makes it the active one, without persisting it. Answers its id. */
+/** Creates a project and makes it the active one. Returns its id. The caller has to persist it. */
 export function writeProject(ws: WorkspaceDatabase, input: NewProject): string {
   const id = randomUUID();
   ws.database.run(

@@ -1,6 +1,6 @@
 import type { WorkspaceDatabase } from './workspaceDatabase';
 
-/** Small named values of the workspace. An unset value and an empty one are the same. */
+/** Reads a setting of the workspace. One that is empty counts as not set. */
 export function getWorkspaceSetting(ws: WorkspaceDatabase, key: string): string | null {
   const row = ws.database.first('SELECT value FROM workspace_settings WHERE key = :key', { ':key': key });
   return row && String(row.value) !== '' ? String(row.value) : null;

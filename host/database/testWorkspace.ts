@@ -6,14 +6,14 @@ import { join } from 'node:path';
 import { test as plainTest } from 'vitest';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
 
-/** As a new program start finds the folder. */
+/** Opens the same folder once more, as after a restart of the program. */
 export async function openAgain({ workspacePath }: LorewickDatabase): Promise<LorewickDatabase> {
   const ws = new LorewickDatabase(workspacePath);
   await ws.initialize();
   return ws;
 }
 
-/** For tests that need a workspace: `ws` is a new one, open, in a folder of its own. */
+/** A `test` whose fixture `ws` is a new, open workspace in its own folder. */
 export const test = plainTest.extend<{ ws: LorewickDatabase }>({
   // biome-ignore lint/correctness/noEmptyPattern: the names taken here tell what else a fixture needs
   ws: async ({}, use) => {
@@ -25,21 +25,21 @@ export const test = plainTest.extend<{ ws: LorewickDatabase }>({
   },
 });
 
-/** Changes rows as another version or a foreign program would have. */
+/** Changes rows directly, as another version or a foreign program might have done. */
 export const tamper = (ws: LorewickDatabase, sql: string): Promise<void> =>
   ws.coordinateWorkspaceMutation(async () => {
     ws.database.run(sql);
     await ws.persist();
   });
 
-/** Another program that ends in the middle of a change: new pages are in the file, the old ones in a journal beside it. */
+/** Kills another SQLite program in the middle of a change, so that it leaves a hot journal beside the file. */
 export function killWhileChanging(file: string, sql: string): void {
   const settings = 'PRAGMA cache_spill = 1; PRAGMA cache_size = 1; BEGIN IMMEDIATE;';
   spawnSync('sqlite3', [file], { input: `${settings}\n${sql}\n.shell kill -9 $PPID` });
   if (!existsSync(`${file}-journal`)) throw new Error('The change was finished.');
 }
 
-/** The end of the first page that `source` has becomes zeros, as a failing disk leaves it. */
+/** Fills the end of the first page that `source` lists with zeros, as a failing disk may do. */
 export function loseBlock(file: string, source: string, part = 1 / 2): void {
   const input = `SELECT pageno FROM ${source} LIMIT 1; PRAGMA page_size;`;
   const [page, size] = execFileSync('sqlite3', [file], { input, encoding: 'utf8' }).split('\n').map(Number);

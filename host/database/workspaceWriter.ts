@@ -1,16 +1,16 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 
 /**
- * Runs changes one at a time, in the order they were asked for. A change that is asked for by a running change
- * runs at once, as part of it.
+ * The write queue of a workspace: runs one operation at a time, in the order of the calls. An operation that is called
+ * from inside a running one runs at once, as a part of it.
  */
 export class WorkspaceWriter {
   #tail: Promise<unknown> = Promise.resolve();
   #pending = 0;
-  // Follows the calls of an operation across its waits, so that others cannot pass for it meanwhile.
+  // Tells whether a call comes from inside the running operation, also after an `await` there.
   readonly #context = new AsyncLocalStorage<{ active: boolean }>();
 
-  /** Operations queued or running. */
+  /** The number of operations that are queued or running. */
   get pending(): number {
     return this.#pending;
   }
@@ -28,7 +28,7 @@ export class WorkspaceWriter {
     if (this.ownsContext) return operation();
     this.#pending++;
     const finished = this.#tail.then(() => this.#runNow(operation));
-    this.#tail = finished.catch(() => {}); // a failure is its caller's alone
+    this.#tail = finished.catch(() => {}); // only the caller gets the error
     return finished;
   }
 

@@ -1,6 +1,6 @@
 import type { PortableAuthorPreferences } from '../../shared/records';
 import type { Database } from '../database/engine';
-import { forgetLostReferences, isLost } from '../database/schema/references';
+import { clearDanglingReferences, isDangling } from '../database/schema/references';
 import { type PortableData, RecordIndex, rowsOf } from './data';
 import { isRecord } from './format';
 import { keepsToBook } from './validate';
@@ -10,16 +10,18 @@ import { keepsToBook } from './validate';
  * record is restored. References that a record can't do without remain, and the validation reports them.
  */
 export function pruneLostReferences(db: Database): void {
-  forgetLostReferences(db);
+  clearDanglingReferences(db);
   // A scene must have a parent. Those whose chapter was deleted are exported as notes.
-  db.run(`UPDATE documents SET type = 'note' WHERE type = 'scene' AND ${isLost('parent_id', 'documents')}`);
+  db.run(
+    `UPDATE documents SET type = 'note' WHERE type = 'scene' AND ${isDangling('parent_id', 'documents')}`,
+  );
   db.run(
     `UPDATE documents SET parent_id = NULL
-     WHERE type IN ('note', 'research', 'article') AND (${isLost('parent_id', 'documents')}
+     WHERE type IN ('note', 'research', 'article') AND (${isDangling('parent_id', 'documents')}
        OR parent_id IN (SELECT id FROM documents WHERE type = 'note'))`,
   );
-  db.run(`DELETE FROM document_authors WHERE ${isLost('document_id', 'documents')}`);
-  db.run(`DELETE FROM document_authors WHERE ${isLost('author_id', 'authors')}`);
+  db.run(`DELETE FROM document_authors WHERE ${isDangling('document_id', 'documents')}`);
+  db.run(`DELETE FROM document_authors WHERE ${isDangling('author_id', 'authors')}`);
   pruneJson(db, 'locations', 'timeline_event_ids', 'timeline_events', (ids, exists) =>
     Array.isArray(ids) ? ids.filter(exists) : ids,
   );

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { lstat, open, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isWrittenInside } from '../database/registry/workspacePaths';
+import { isLexicallyInside } from '../database/registry/workspacePaths';
 import { fail, LIMIT, safePath } from './format';
 
 /** Reads a file of a portable folder. */
@@ -38,5 +38,5 @@ async function realPathInside(root: string, steps: readonly string[]): Promise<s
   // `root` itself may be reached through a link, and some systems return names in another spelling.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();
-  return isWrittenInside(real, await realpath(root)) ? real : fail();
+  return isLexicallyInside(real, await realpath(root)) ? real : fail();
 }

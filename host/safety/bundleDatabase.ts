@@ -4,7 +4,7 @@ import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
 import { pushAll } from '../../shared/lists';
 import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
 import type { Database } from '../database/engine';
-import { imageColumns, isLost } from '../database/schema/references';
+import { imageColumns, isDangling } from '../database/schema/references';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, rulesOf, safe } from './bundleRules';
 import { fingerprint } from './files';
@@ -48,7 +48,7 @@ function assertImagesExist(db: Database): void {
   if (!hasTable(db, 'media_assets')) return;
   for (const { table, column, target } of imageColumns) {
     if (!hasColumn(db, table, column)) continue;
-    const lost = db.number(`SELECT COUNT(*) FROM ${table} WHERE ${isLost(column, target)}`);
+    const lost = db.number(`SELECT COUNT(*) FROM ${table} WHERE ${isDangling(column, target)}`);
     if (lost > 0) throw new Error('A workspace image reference is missing its original asset.');
   }
 }

@@ -26,10 +26,10 @@ import { fetchVersionManifest } from './update/versionManifest';
 import { verifyLorewickBackupBundle } from './verification';
 
 // Without the time limits: on a busy computer, even a local folder may seem to be an unresponsive drive.
-vi.mock(import('../database/registry/silentFolders'), async (original) => ({
+vi.mock(import('../database/registry/unresponsiveFolders'), async (original) => ({
   ...(await original()),
-  answers: async () => true,
-  findSilent: async () => {},
+  isResponsive: async () => true,
+  probeFolders: async () => {},
 }));
 
 /** A sealed bundle of a workspace that lay at /home/ada/novels. */

@@ -1,6 +1,6 @@
 import type { ContributorDocumentLink, ContributorSaveInput } from '../../shared/records';
 import { normalizeContributorEntityKind, normalizeContributorRole } from '../../shared/records/enumerations';
-import { getDocuments, requirePlace } from '../database/documents/read';
+import { getDocuments, requireDocumentNode } from '../database/documents/read';
 import { mapAuthor } from '../database/rows/mappers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { getAuthors } from './lists';
@@ -71,7 +71,7 @@ const setDocumentAuthors = (
   { documentId, authorIds }: { documentId: string; authorIds: string[] },
 ) =>
   persistEntityMutation(ws, () => {
-    const { id, projectId } = requirePlace(ws, documentId);
+    const { id, projectId } = requireDocumentNode(ws, documentId);
     ws.database.run('DELETE FROM document_authors WHERE document_id = :id', { ':id': id });
     for (const authorId of new Set(authorIds)) {
       if (getAuthorById(ws, authorId).projectId !== projectId) {

@@ -1,7 +1,7 @@
 import { documentIndex, resolveDocumentManuscriptId } from '../../shared/books/documentBooks';
 import type { LinkEntityType, LinkRecord } from '../../shared/records';
 import { resolveEffectiveConnectionBookScopes } from '../../shared/storybible/connectionScopes';
-import { getPlaces, type Place } from '../database/documents/read';
+import { type DocumentNode, getDocumentNodes } from '../database/documents/read';
 import { mapLink } from '../database/rows/mappers';
 import { nullableString } from '../database/rows/readers';
 import { TAG_ENTITY_TABLES } from '../database/tags/rules';
@@ -14,9 +14,9 @@ type LinkEnds = Pick<LinkRecord, 'sourceType' | 'sourceId' | 'targetType' | 'tar
  * are always allowed. The documents of the project are read at most once.
  */
 export function itemLinkRule(ws: WorkspaceDatabase, projectId: string) {
-  let documents: Place[] | undefined;
+  let documents: DocumentNode[] | undefined;
   const readDocuments = () => {
-    documents ??= getPlaces(ws, projectId);
+    documents ??= getDocumentNodes(ws, projectId);
     return documents;
   };
   const books = new Map<LinkEntityType, Map<string, string | null>>();
@@ -60,7 +60,7 @@ export function itemLinkRule(ws: WorkspaceDatabase, projectId: string) {
   };
 }
 
-const booksOfDocuments = (documents: Place[]) =>
+const booksOfDocuments = (documents: DocumentNode[]) =>
   new Map(documents.map((document) => [document.id, resolveDocumentManuscriptId(document, documents)]));
 
 const readBooks = (ws: WorkspaceDatabase, projectId: string, type: LinkEntityType) =>

@@ -1,5 +1,5 @@
 import type { Database } from '../database/engine';
-import { forgetLostReferences, imageColumns } from '../database/schema/references';
+import { clearDanglingReferences, imageColumns } from '../database/schema/references';
 import {
   backfillDocumentSortOrders,
   joinEditsInARow,
@@ -11,5 +11,5 @@ export function migrateSchema(db: Database): void {
   repairNewsletterManuscriptKinds(db);
   backfillDocumentSortOrders(db);
   joinEditsInARow(db);
-  forgetLostReferences(db, imageColumns); // some remain from files that were salvaged earlier, and prevent backups
+  clearDanglingReferences(db, imageColumns); // some remain from files that were salvaged earlier, and prevent backups
 }

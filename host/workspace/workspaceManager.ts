@@ -13,7 +13,7 @@ import {
   type WorkspaceRegistry,
   writeRegistry,
 } from '../database/registry/registryFile';
-import { findSilent, isHere, isSilent } from '../database/registry/silentFolders';
+import { existsWithoutHanging, isUnresponsive, probeFolders } from '../database/registry/unresponsiveFolders';
 import {
   isInside,
   normalizeWorkspacePath,
@@ -171,7 +171,7 @@ export class WorkspaceManager {
 
   async #read(): Promise<WorkspaceRegistry> {
     const stored = await readRegistry(this.#configPath, this.#defaultWorkspace);
-    await findSilent([stored.activeWorkspacePath, ...stored.recentWorkspacePaths]);
+    await probeFolders([stored.activeWorkspacePath, ...stored.recentWorkspacePaths]);
     return stored;
   }
 
@@ -184,8 +184,8 @@ export class WorkspaceManager {
     const stored = await this.#read();
     const { activeWorkspacePath: last } = stored;
     // A workspace on an unresponsive drive stays the active one, because it may be open.
-    const active = isSilent(last) || isHere(last) ? last : this.#defaultWorkspace;
-    const recent = stored.recentWorkspacePaths.filter(isHere);
+    const active = isUnresponsive(last) || existsWithoutHanging(last) ? last : this.#defaultWorkspace;
+    const recent = stored.recentWorkspacePaths.filter(existsWithoutHanging);
     return {
       activeWorkspacePath: normalizeWorkspacePath(active),
       recentWorkspacePaths: uniquePaths([active, ...recent]).slice(0, MAX_RECENT),

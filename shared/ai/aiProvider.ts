@@ -1,4 +1,4 @@
-/** The provider every author starts with: Ollama on the own computer, at its standard address. */
+/** Used until the author sets up a provider: Ollama on the same computer, at its default address. */
 export const DEFAULT_AI_PROVIDER = {
   name: 'Ollama',
   providerType: 'local',
@@ -9,14 +9,14 @@ export const DEFAULT_AI_PROVIDER = {
 const DEFAULT_PORTS: Record<string, RegExp> = { https: /:443$/, http: /:80$/ };
 
 function readServer(address: string): { scheme: string; host: string } {
-  // One slash or none leads to the same server as two.
+  // "http:/host" and "http:host" lead to the same server as "http://host".
   const [, scheme = '', host = ''] = /^(?:(https?):\/*)?([^/?#]*)/.exec(address.trim().toLowerCase()) ?? [];
   return { scheme, host: host.replace(DEFAULT_PORTS[scheme] ?? '', '') };
 }
 
 /**
- * Whether a key that was given for one address may go to another: scheme, host and port must be the same. An address
- * without "http:" was never called: the key stays when the author completes it.
+ * Whether an API key that was entered for the address `given` may be sent to `next`: scheme, host and port must match.
+ * If `given` has no scheme, no request could be made with it, and adding the scheme doesn't lose the key.
  */
 export function isSameAIServer(given: string, next: string): boolean {
   const [before, after] = [readServer(given), readServer(next)];

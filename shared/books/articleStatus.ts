@@ -1,6 +1,6 @@
 import type { DocumentStatus, PublicationTarget } from '../records';
 
-/** Posts and issues know three of the stored document statuses, under names of their own. */
+/** The statuses of blog posts and newsletter issues. They are stored as document statuses, which have other names. */
 export const ARTICLE_STATUSES = ['draft', 'writing', 'completed'] as const;
 export type ArticleStatus = (typeof ARTICLE_STATUSES)[number];
 

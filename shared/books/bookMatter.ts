@@ -1,4 +1,4 @@
-/** What a document of a book is in print: its layout, and whether it opens, is or closes the book. */
+/** How a document of a book is printed: its layout, and whether it is front matter, body or back matter. */
 
 import type { DocumentRecord } from '../records';
 import { bookSectionDefinitions } from './bookSections';
@@ -13,7 +13,7 @@ export type PrintLayout =
   | 'part'
   | 'chapter'
   | 'prose'
-  // Only units that no document stands for.
+  // These three are only for generated pages.
   | 'cover'
   | 'blank'
   | 'toc';
@@ -64,7 +64,7 @@ export function resolvePrintRole(documentType: string, sectionKind: Kind): Print
 export const resolveBreakBefore = (layout: PrintLayout): PrintBreak =>
   layout === 'part' || layout === 'chapter' ? 'recto' : 'always';
 
-/** The kind decides, never the place among the book's documents. */
+/** The region of a document depends only on its type and section kind, not on its position in the book. */
 export function resolveBookMatterRegion({
   type,
   sectionKind,
@@ -76,7 +76,7 @@ export function resolveBookMatterRegion({
 const isTitlePageSection = (document: DocumentRecord): boolean =>
   document.type === 'section' && document.sectionKind === 'title_page';
 
-/** One paragraph with nothing in it but blanks and line breaks is still an empty page. */
+/** Matches the HTML of an empty page, which may be one paragraph with only white space and line breaks. */
 const EMPTY_PAGE = /^(<p>(\s|&nbsp;|<br\s*(\/\s*)?>)*<\/p>)?$/i;
 
 export const isCustomTitlePageContent = (content: string | null | undefined): boolean =>

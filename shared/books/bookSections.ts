@@ -5,9 +5,9 @@ export interface BookSectionDefinition {
   kind: SectionKind;
   label: string;
   defaultTitle: string;
-  /** Stands in front of the body of the book. */
+  /** Whether the section comes before the first chapter. */
   frontMatter: boolean;
-  /** "{{year}}" and "{{author}}" are filled in when a section is made. */
+  /** "{{year}}" and "{{author}}" are replaced when a section is created. */
   defaultContent: string;
 }
 
@@ -168,7 +168,7 @@ export const getBookSectionDefaultTitle = (kind: string) => definitionOf(kind)?.
 const GREEK_COPYRIGHT = '<p>Copyright © {{year}} {{author}}</p><p>Με επιφύλαξη παντός δικαιώματος.';
 const GREEK_PERMISSION = 'χωρίς προηγούμενη γραπτή άδεια του δημιουργού';
 
-/** The first texts that have words, for authors who write in Greek. */
+/** Greek translations of `defaultContent`, by section kind. */
 const greekContents: Partial<Record<string, string>> = {
   copyright: `${GREEK_COPYRIGHT} Απαγορεύεται η αναπαραγωγή μέρους ή του συνόλου του βιβλίου ${GREEK_PERMISSION}.</p>`,
   copyright_simple: `${GREEK_COPYRIGHT}</p>`,

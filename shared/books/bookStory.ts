@@ -35,7 +35,7 @@ export interface BookStoryContext {
   organizations: OrganizationRecord[];
   items: ItemRecord[];
   secrets: SecretRecord[];
-  /** How many notes and research documents go with the book. */
+  /** The number of notes of the book. `research` is the number of research documents. */
   notes: number;
   research: number;
 }
@@ -48,9 +48,9 @@ export interface AIBookScope {
   documentIds: Set<string>;
 }
 
-const HOLDS_DOCUMENTS = ['part', 'chapter', 'section', 'scene'];
+const CONTAINER_TYPES = ['part', 'chapter', 'section', 'scene'];
 
-/** The book's id and those of all documents below it, nearest first. */
+/** The ids of the book and its descendants, breadth-first. Documents below a note are left out. */
 export function getManuscriptDocumentIds(
   manuscriptId: string,
   documents: readonly Pick<DocumentRecord, 'id' | 'parentId' | 'type'>[],
@@ -67,12 +67,12 @@ export function getManuscriptDocumentIds(
     for (const child of children.get(id) ?? []) {
       if (ids.has(child.id)) continue;
       ids.add(child.id);
-      if (HOLDS_DOCUMENTS.includes(child.type)) queue.push(child.id);
+      if (CONTAINER_TYPES.includes(child.type)) queue.push(child.id);
     }
   return [...ids];
 }
 
-/** The book, its whole structure, and whatever is attached to any of it. */
+/** As `getManuscriptDocumentIds`, but empty if the project has no such book. */
 export function getBookStoryDocumentIds(
   projectId: string,
   manuscriptId: string,
@@ -111,7 +111,7 @@ export function getBookStoryDocuments<Placed extends PlacedDocument>(input: Book
   return { notes: ofType('note'), research: ofType('research') };
 }
 
-/** The story-bible records that a link joins to one of the given documents. */
+/** The ids of story-bible records that are linked to one of the given documents, by type. */
 export function getBookLinkedEntityIds(
   projectId: string,
   documentIds: ReadonlySet<string>,
@@ -130,7 +130,7 @@ export function getBookLinkedEntityIds(
   return linked;
 }
 
-/** A record of this book, or one shared by the project that the book's text is linked to. */
+/** Whether a record belongs to the book, or is shared by all books and linked to a document of this one. */
 export function isEntityInBookStoryContext(
   entity: { id: string; projectId: string; manuscriptId: string | null },
   type: StoryEntityType,
@@ -178,7 +178,7 @@ export function getBookStoryContext(
   };
 }
 
-/** The book that an AI request is about, with every document that the request may see. */
+/** The book that an AI request is about, with all documents that the prompt may use. */
 export function resolveAIBookScope(input: {
   documents: readonly DocumentRecord[];
   document?: DocumentRecord | null;

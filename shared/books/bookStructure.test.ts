@@ -10,7 +10,7 @@ import {
 } from './bookStructure';
 import { resolveDocumentManuscriptId, resolveManuscriptId } from './documentBooks';
 
-/** "chapter two < part" : type, id and parent; the place in the list is the sort order. */
+/** "chapter two < part" : type, id and parent; the index in the list is the sort order. */
 const book = (...lines: string[]) =>
   lines.map((line, sortOrder) => {
     const [, type, id, parentId = null] = /^(\w+) ([\w ]+?)(?: < ([\w ]+))?$/.exec(line) ?? [];

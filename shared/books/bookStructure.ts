@@ -4,7 +4,7 @@ import { escapePrintHtml } from '../text/xml';
 export interface BookStructureNode {
   id: string;
   document: DocumentRecord;
-  /** A part's chapters and sections; a book has no deeper level. */
+  /** The chapters and sections of a part. Other documents have no children. */
   children: BookStructureNode[];
 }
 
@@ -13,7 +13,7 @@ interface PartPresentation {
   title: string | null;
   descriptionHtml: string;
   includeDescription: boolean;
-  /** The part keeps title and description apart from its label; older parts have only the label. */
+  /** Title and description are stored apart from the label. Parts of older versions have only a label. */
   structured: boolean;
 }
 
@@ -22,7 +22,7 @@ const STRUCTURE_TYPES = ['part', 'section', 'chapter'];
 const isBookStructureDocument = (document: Pick<DocumentRecord, 'type'>) =>
   STRUCTURE_TYPES.includes(document.type);
 
-/** Book order: by place, and what shares a place by age. A time that can't be read decides nothing. */
+/** Sorts by `sortOrder`, then by age. Invalid dates count as equal. */
 export function compareDocuments(
   left: Pick<DocumentRecord, 'sortOrder' | 'createdAt'>,
   right: Pick<DocumentRecord, 'sortOrder' | 'createdAt'>,
@@ -52,7 +52,7 @@ export function buildBookStructure(
   }));
 }
 
-/** Everything that is read as the book's text, in reading order. */
+/** The chapters of a book and everything in its parts, in reading order. */
 export const flattenBookChapters = (manuscriptId: string, documents: readonly DocumentRecord[]) =>
   buildBookStructure(manuscriptId, documents).flatMap(({ document, children }) => {
     if (document.type === 'part') return children.map((child) => child.document);
@@ -89,13 +89,13 @@ export function toRoman(value: number): string {
   return text;
 }
 
-/** Reads what authors write, IIII included: a letter before a larger one counts against it. */
+/** Parses a Roman numeral, unusual ones such as IIII too. A letter before a larger one is subtracted. */
 function fromRoman(text: string): number {
   const worths = Array.from(text, (letter) => NUMERALS.find(([, letters]) => letters === letter)?.[0] ?? 0);
   return worths.reduce((sum, worth, at) => sum + (worth < (worths[at + 1] ?? 0) ? -worth : worth), 0);
 }
 
-/** "Part IV" for the fourth part, and never a number that a part already carries. */
+/** The default title for a new part: "Part IV" for the fourth one. Its number is higher than those of all parts. */
 export function getNextBookPartTitle(
   manuscriptId: string,
   documents: readonly DocumentRecord[],
@@ -107,7 +107,7 @@ export function getNextBookPartTitle(
   return `${word} ${toRoman(numbers.reduce((most, number) => Math.max(most, number), parts.length) + 1)}`;
 }
 
-/** The settings object kept with a document; anything else than a JSON object counts as none. */
+/** Parses a document's `layoutSettings`. Anything except a JSON object counts as empty. */
 export function parseSettings(text: string | null | undefined): Record<string, unknown> {
   try {
     const value: unknown = JSON.parse(text || '{}');
@@ -134,7 +134,7 @@ export function getPartPresentation(part: DocumentRecord): PartPresentation {
   };
 }
 
-/** A part's description is typed as plain text: an empty line makes a paragraph, a line end a break. */
+/** Converts a part's description from plain text to HTML. An empty line starts a new paragraph. */
 export function partDescriptionToHtml(description: string): string {
   const text = description.replace(/\r\n?/g, '\n').trim();
   if (!text) return '';
@@ -144,7 +144,7 @@ export function partDescriptionToHtml(description: string): string {
     .join('');
 }
 
-/** The media assets chosen as a book's spine and back cover. */
+/** The ids of the images on a book's spine and back cover. */
 export function getBookCoverMediaIds(layoutSettings: string | null | undefined) {
   const covers = parseSettings(layoutSettings).bookCovers as Record<string, unknown> | null | undefined;
   const read = (value: unknown) => (typeof value === 'string' ? value : null);

@@ -1,25 +1,24 @@
 import type { DocumentRecord } from '../records';
 
-/** The part of a document that tells where it stands. */
+/** The fields of a document that determine its position in the tree of documents. */
 export type PlacedDocument = Pick<DocumentRecord, 'id' | 'parentId' | 'type' | 'projectId'>;
 
 /**
- * Walks up from a document to the book that holds it. Answers null when the walk ends at a document without
- * a parent, undefined when the chain is broken: a parent is missing, comes a second time or, with
- * `sameProject`, belongs to another project.
+ * Returns the book that contains a document, or null if there is none. Returns undefined if the chain of parents is
+ * broken: a parent is missing, is its own ancestor or, with `sameProject`, belongs to another project.
  */
 export function findBook<Placed extends PlacedDocument>(
   document: Placed,
   find: (id: string) => Placed | undefined,
   { sameProject }: { sameProject: boolean },
 ): Placed | null | undefined {
-  const met = new Set<string>();
+  const visited = new Set<string>();
   let current: Placed | undefined = document;
-  while (current && !met.has(current.id)) {
+  while (current && !visited.has(current.id)) {
     if (sameProject && current.projectId !== document.projectId) return undefined;
     if (current.type === 'manuscript') return current;
     if (!current.parentId) return null;
-    met.add(current.id);
+    visited.add(current.id);
     current = find(current.parentId);
   }
   return undefined;
@@ -27,7 +26,7 @@ export function findBook<Placed extends PlacedDocument>(
 
 const indexes = new WeakMap<readonly PlacedDocument[], Map<string, PlacedDocument>>();
 
-/** Looks documents up by id; the index is made once for each list. */
+/** Returns a function that finds a document by its id. The index is built once for each list, and cached. */
 export function documentIndex<Placed extends PlacedDocument>(documents: readonly Placed[]) {
   let index = indexes.get(documents) as Map<string, Placed> | undefined;
   if (!index) {
@@ -39,11 +38,11 @@ export function documentIndex<Placed extends PlacedDocument>(documents: readonly
   return (id: string) => found.get(id);
 }
 
-/** The id of a document's book, wherever in the list it stands. */
+/** The id of a document's book, even if the book belongs to another project. */
 export const resolveManuscriptId = (document: PlacedDocument, documents: readonly PlacedDocument[]) =>
   findBook(document, documentIndex(documents), { sameProject: false })?.id ?? null;
 
-/** The id of a document's book, which must lie in the document's own project. */
+/** The id of a document's book, or null if the book belongs to another project. */
 export const resolveDocumentManuscriptId = (document: PlacedDocument, documents: readonly PlacedDocument[]) =>
   findBook(document, documentIndex(documents), { sameProject: true })?.id ?? null;
 

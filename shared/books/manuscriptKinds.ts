@@ -1,4 +1,4 @@
-/** What an author can call a book, and the two kinds of article. */
+/** The built-in kinds of books. */
 export const MANUSCRIPT_KINDS = [
   { id: 'novel', label: 'Novel', description: 'Long-form fiction' },
   { id: 'series', label: 'Series', description: 'Multi-volume fiction' },
@@ -9,7 +9,7 @@ export const MANUSCRIPT_KINDS = [
 ] as const;
 
 export const CUSTOM_MANUSCRIPT_KIND_PREFIX = 'custom:';
-/** Marks a newsletter publication, whose issues are articles, rather than a book. */
+/** The kind of a manuscript that is a newsletter instead of a book. Its issues are articles. */
 export const NEWSLETTER_MANUSCRIPT_KIND = 'newsletter';
 const ARTICLE_KIND_BLOG = 'blog';
 export const ARTICLE_KIND_NEWSLETTER = 'newsletter';

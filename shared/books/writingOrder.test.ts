@@ -3,7 +3,7 @@ import type { DocumentRecord, SectionKind } from '../records';
 import { formatAuthorDisplayName, isCustomTitlePageContent } from './titlePages';
 import { getBookWritingDocuments } from './writingOrder';
 
-/** What the order of a book depends on. */
+/** A document in the book "book", with the fields that its order depends on. */
 const inBook = (id: string, sortOrder: number, change: Partial<DocumentRecord>) =>
   ({
     id,

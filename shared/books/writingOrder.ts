@@ -12,7 +12,7 @@ export {
 
 type BookWritingRegions = Record<BookMatterRegion, BookStructureNode[]>;
 
-/** An empty title page is printed as the generated one, which the sidebar lists already. */
+/** Removes empty title pages: a generated one is printed instead, and the sidebar always lists that. */
 export const filterWritingSidebarNodes = (nodes: BookStructureNode[]): BookStructureNode[] =>
   nodes.filter(({ document }) => !isEmptyTitlePageDocument(document));
 
@@ -26,7 +26,7 @@ export function getBookWritingRegions(structure: BookStructureNode[]): BookWriti
   };
 }
 
-/** The book's documents as the writing sidebar lists them. */
+/** The book's documents in the order of the writing sidebar. */
 export function getBookWritingDocuments(
   bookId: string,
   documents: readonly DocumentRecord[],

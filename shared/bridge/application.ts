@@ -1,12 +1,12 @@
 import type {
-  ActionAnswer,
+  ActionResult,
   AnalyticsConsentState,
   AnalyticsEvent,
   FindRequest,
   FindResult,
   LinuxInstallStatus,
-  RecoveryOpenAnswer,
-  RecoveryRestoreAnswer,
+  RecoveryOpenResult,
+  RecoveryRestoreResult,
   RecoveryStatus,
   UpdateAvailableEvent,
   UpdateCheckResult,
@@ -33,8 +33,8 @@ export const app = {
   installLinux: request<[locale: string], LinuxInstallStatus>('lorewick:app:linux-install', 'any'),
   openExternal: request<[href: string], boolean>('lorewick:app:open-external', 'any'),
   checkForUpdates: request<[], UpdateCheckResult>('lorewick:app:check-for-updates'),
-  downloadUpdate: request<[], ActionAnswer>('lorewick:app:download-update'),
-  quitAndInstall: request<[], ActionAnswer>('lorewick:app:quit-and-install'),
+  downloadUpdate: request<[], ActionResult>('lorewick:app:download-update'),
+  quitAndInstall: request<[], ActionResult>('lorewick:app:quit-and-install'),
   setInstallOnQuit: request<[enabled: boolean], void>('lorewick:app:set-install-on-quit', 'any'),
   onUpdateDownloadProgress: event<UpdateDownloadProgress>('lorewick:app:update-download-progress'),
   onUpdateAvailable: event<UpdateAvailableEvent>('lorewick:app:update-available'),
@@ -43,16 +43,16 @@ export const app = {
 
 export const recovery = {
   getStatus: request<[], RecoveryStatus>('lorewick:recovery:get-status'),
-  tryAgain: request<[], RecoveryOpenAnswer>('lorewick:recovery:try-again'),
-  restoreLatestBackup: request<[], RecoveryRestoreAnswer>('lorewick:recovery:restore-latest-backup'),
-  openWorkspace: request<[workspacePath: string], RecoveryOpenAnswer>(
+  tryAgain: request<[], RecoveryOpenResult>('lorewick:recovery:try-again'),
+  restoreLatestBackup: request<[], RecoveryRestoreResult>('lorewick:recovery:restore-latest-backup'),
+  openWorkspace: request<[workspacePath: string], RecoveryOpenResult>(
     'lorewick:recovery:open-workspace',
     'any',
   ),
-  acknowledgeEmpty: request<[input: { confirmed: boolean }], RecoveryOpenAnswer>(
+  acknowledgeEmpty: request<[input: { confirmed: boolean }], RecoveryOpenResult>(
     'lorewick:recovery:acknowledge-empty',
     'any',
   ),
-  rollbackApp: request<[], ActionAnswer>('lorewick:recovery:rollback-app'),
-  openBackupsFolder: request<[], ActionAnswer>('lorewick:recovery:open-backups-folder'),
+  rollbackApp: request<[], ActionResult>('lorewick:recovery:rollback-app'),
+  openBackupsFolder: request<[], ActionResult>('lorewick:recovery:open-backups-folder'),
 };

@@ -1,14 +1,14 @@
 /**
- * A channel is declared once, in one line of this folder. From the tree of declarations follow the type of
- * `window.lorewick`, the type of the host's handler table and, at run time, the bridge object itself.
+ * Each channel between interface and host is declared once, in this folder. The declarations determine the type of
+ * `window.lorewick`, the type of the host's table of handlers and, at run time, the bridge object itself.
  */
 export type ArgumentKind = 'record' | 'text' | 'any' | readonly string[];
 
-export interface RequestDeclaration<Arguments extends unknown[] = unknown[], Answer = unknown> {
+export interface RequestDeclaration<Arguments extends unknown[] = unknown[], Result = unknown> {
   readonly channel: string;
-  /** One for each argument that is sent: what a caller passes beyond them is cut off. */
+  /** The kind of each argument. Arguments beyond these are dropped. */
   readonly kinds: readonly ArgumentKind[];
-  types?(...sent: Arguments): Answer;
+  types?(...sent: Arguments): Result;
 }
 
 export interface EventDeclaration<Payload = unknown> {
@@ -17,13 +17,13 @@ export interface EventDeclaration<Payload = unknown> {
 }
 
 /**
- * An argument declared "record" must arrive as a plain object, ['id'] as one whose "id" is a text, and "text" as a
- * string. "any" is for handlers that have an answer of their own to an argument of the wrong kind.
+ * Declares a request. The host checks the kinds of its arguments: "text" is a string, "record" a plain object, and
+ * ['id'] an object with a string as `id`. "any" isn't checked, for handlers that do so themselves.
  */
-export const request = <Arguments extends unknown[], Answer>(
+export const request = <Arguments extends unknown[], Result>(
   channel: string,
   ...kinds: ArgumentKind[]
-): RequestDeclaration<Arguments, Answer> => ({ channel, kinds });
+): RequestDeclaration<Arguments, Result> => ({ channel, kinds });
 
 export const event = <Payload>(name: string): EventDeclaration<Payload> => ({ event: name });
 
@@ -31,22 +31,22 @@ export interface BridgeTree {
   readonly [name: string]: RequestDeclaration | EventDeclaration | BridgeTree;
 }
 
-/** What the interface sees: functions that answer later, and subscriptions that answer how to end them. */
+/** The type of `window.lorewick`: a request returns a promise, and subscribing to an event returns `unsubscribe`. */
 export type Operations<Tree> = {
-  readonly [Name in keyof Tree]: Tree[Name] extends RequestDeclaration<infer Arguments, infer Answer>
-    ? (...sent: Arguments) => Promise<Answer>
+  readonly [Name in keyof Tree]: Tree[Name] extends RequestDeclaration<infer Arguments, infer Result>
+    ? (...sent: Arguments) => Promise<Result>
     : Tree[Name] extends EventDeclaration<infer Payload>
       ? (callback: (payload: Payload) => void) => () => void
       : Operations<Tree[Name]>;
 };
 
-/** What the host must offer: a handler for each request, none for events. */
+/** The type of the host's table of handlers: one for each request, none for events. */
 export type HandlersOf<Tree, Sender = unknown> = {
   [Name in keyof Tree as Tree[Name] extends EventDeclaration<infer _Payload>
     ? Tree[Name] extends RequestDeclaration
       ? Name
       : never
-    : Name]: Tree[Name] extends RequestDeclaration<infer Arguments, infer Answer>
-    ? (this: Sender, ...received: Arguments) => Answer | Promise<Answer>
+    : Name]: Tree[Name] extends RequestDeclaration<infer Arguments, infer Result>
+    ? (this: Sender, ...received: Arguments) => Result | Promise<Result>
     : HandlersOf<Tree[Name], Sender>;
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findDocuments, HeldDocuments, SentDocuments, setTextsApart } from './documentLists';
+import { findDocuments, ReceivedDocuments, SentDocuments, separateTexts } from './documentLists';
 import { decode, encode } from './wire';
 
 const document = (id: string, content = `<p>${id}</p>`) => ({ id, projectId: 'p', content });
@@ -16,14 +16,14 @@ const textsOf = (texts: string[]) => {
 
 test.each(['within the message', 'behind it'])('the page puts together every list with texts %s', (where) => {
   const sent = new SentDocuments();
-  const held = new HeldDocuments();
+  const received = new ReceivedDocuments();
   const cross = (answer: unknown) => {
-    const place = findDocuments(answer) ?? [];
-    const packed = sent.pack(answer, place);
-    const { outline, texts } = setTextsApart(packed, place, Buffer.byteLength);
+    const path = findDocuments(answer) ?? [];
+    const packed = sent.pack(answer, path);
+    const { outline, texts } = separateTexts(packed, path, Buffer.byteLength);
     const isBehind = where === 'behind it';
     const text = encode({ id: 1, answer: isBehind ? outline : packed });
-    const arrived = held.unpack((decode(text) as { answer: unknown }).answer, place, textsOf(texts));
+    const arrived = received.unpack((decode(text) as { answer: unknown }).answer, path, textsOf(texts));
     expect(arrived).toEqual(answer);
     return { arrived, travelled: texts };
   };
@@ -40,7 +40,7 @@ test.each(['within the message', 'behind it'])('the page puts together every lis
 test('a page that lost the list before refuses the next one', () => {
   const sent = new SentDocuments();
   sent.pack([lamp], []);
-  expect(() => new HeldDocuments().unpack(sent.pack([lamp, quay], []), [], textsOf([]))).toThrow(
+  expect(() => new ReceivedDocuments().unpack(sent.pack([lamp, quay], []), [], textsOf([]))).toThrow(
     'does not hold',
   );
 });

@@ -1,7 +1,6 @@
 /**
- * Many responses hold every document of the project with its text. The host only sends those documents that the page
- * doesn't have from the list before; in place of each other one it sends its index in that list. So lists must arrive
- * in the order in which they were packed.
+ * Many responses contain all documents of the project with their texts. To save time, the host replaces each document
+ * that the page already has by its index in the previous list. So lists must arrive in the order of packing.
  */
 import { isPlainRecord } from './wire';
 
@@ -12,23 +11,23 @@ const isDocumentList = (value: unknown): boolean =>
   Array.isArray(value) && isPlainRecord(value[0]) && 'content' in value[0] && 'projectId' in value[0];
 
 /** Returns where a response holds its documents, or null if it has none. */
-export function findDocuments(answer: unknown): ListPath | null {
-  if (isDocumentList(answer)) return [];
-  if (!isPlainRecord(answer)) return null;
+export function findDocuments(response: unknown): ListPath | null {
+  if (isDocumentList(response)) return [];
+  if (!isPlainRecord(response)) return null;
   for (const key of ['documents', 'snapshot']) {
-    const path = findDocuments(answer[key]);
+    const path = findDocuments(response[key]);
     if (path) return [key, ...path];
   }
   return null;
 }
 
 function replaceList(
-  answer: unknown,
+  response: unknown,
   [key, ...rest]: ListPath,
   replace: (list: unknown[]) => unknown[],
 ): unknown {
-  if (key === undefined) return replace(answer as unknown[]);
-  const record = answer as Record<string, unknown>;
+  if (key === undefined) return replace(response as unknown[]);
+  const record = response as Record<string, unknown>;
   return { ...record, [key]: replaceList(record[key], rest, replace) };
 }
 
@@ -36,11 +35,11 @@ function replaceList(
 export class SentDocuments {
   private indexes = new Map<unknown, number>();
 
-  pack(answer: unknown, path: ListPath): unknown {
-    return replaceList(answer, path, (documents) => {
-      const held = this.indexes;
+  pack(response: unknown, path: ListPath): unknown {
+    return replaceList(response, path, (documents) => {
+      const previous = this.indexes;
       this.indexes = new Map(documents.map((document, index) => [document, index]));
-      return documents.map((document) => held.get(document) ?? document);
+      return documents.map((document) => previous.get(document) ?? document);
     });
   }
 }
@@ -49,7 +48,7 @@ export class SentDocuments {
  * Most of a library is text. In a long response the texts follow the message, and each document only has the length of
  * its text in bytes. The page then decodes a text only when it is read.
  */
-export function setTextsApart(
+export function separateTexts(
   packed: unknown,
   path: ListPath,
   byteLength: (text: string) => number,
@@ -70,11 +69,11 @@ export function setTextsApart(
 export type TakeText = (byteLength: number) => () => string;
 
 /** The page's side: an unchanged document is the same object in every list. */
-export class HeldDocuments {
+export class ReceivedDocuments {
   private documents: unknown[] = [];
 
-  unpack(answer: unknown, path: ListPath, takeText: TakeText): unknown {
-    return replaceList(answer, path, (packed) => {
+  unpack(response: unknown, path: ListPath, takeText: TakeText): unknown {
+    return replaceList(response, path, (packed) => {
       const documents = packed.map((item) => {
         if (typeof item === 'number') return this.documents[item];
         const { content } = item as { content: unknown };

@@ -4,9 +4,9 @@ import type {
   ActivityRestoreResult,
   BookCoverRole,
   BookStructureItem,
-  DocumentAnswer,
   DocumentCommentRecord,
   DocumentRecord,
+  DocumentResult,
   DocumentRevisionRecord,
   DocumentSaveInput,
   ImportProgress,
@@ -19,7 +19,7 @@ import type {
 } from '../records';
 import { event, request } from './define';
 
-/** Most operations on a book name it together with its project. */
+/** Identifies a book: most requests about one also need its project. */
 type Book = { projectId: string; manuscriptId: string };
 
 export const documents = {
@@ -38,22 +38,22 @@ export const documents = {
         sourceUrl?: string | null;
       },
     ],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:create-workspace-document', ['projectId']),
   deleteDocument: request<[input: { documentId: string }], DocumentRecord[]>('lorewick:documents:delete', [
     'documentId',
   ]),
-  setWordGoal: request<[input: { documentId: string; wordGoal: number | null }], DocumentAnswer>(
+  setWordGoal: request<[input: { documentId: string; wordGoal: number | null }], DocumentResult>(
     'lorewick:documents:set-word-goal',
     ['documentId'],
   ),
-  setNoteColor: request<[input: { documentId: string; colorId: NoteColorId | null }], DocumentAnswer>(
+  setNoteColor: request<[input: { documentId: string; colorId: NoteColorId | null }], DocumentResult>(
     'lorewick:documents:set-note-color',
     ['documentId'],
   ),
   updateNoteMetadata: request<
     [input: { documentId: string; parentId?: string | null; tags?: string | null }],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:update-note-metadata', ['documentId']),
   importDocuments: request<
     [input: { projectId: string; filePaths?: string[] }],
@@ -66,7 +66,7 @@ export const documents = {
   ),
   restoreRevision: request<
     [input: { revisionId: string }],
-    DocumentAnswer & { revisions: DocumentRevisionRecord[] }
+    DocumentResult & { revisions: DocumentRevisionRecord[] }
   >('lorewick:documents:restore-revision', ['revisionId']),
   createManuscript: request<
     [
@@ -79,13 +79,13 @@ export const documents = {
         coverImagePath?: string | null;
       },
     ],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:create-manuscript', ['projectId']),
-  createChapter: request<[input: Book & { parentId?: string | null; title?: string }], DocumentAnswer>(
+  createChapter: request<[input: Book & { parentId?: string | null; title?: string }], DocumentResult>(
     'lorewick:documents:create-chapter',
     ['projectId', 'manuscriptId'],
   ),
-  createBookPart: request<[input: Book & { title?: string }], DocumentAnswer>(
+  createBookPart: request<[input: Book & { title?: string }], DocumentResult>(
     'lorewick:documents:create-book-part',
     ['projectId', 'manuscriptId'],
   ),
@@ -99,11 +99,11 @@ export const documents = {
         includeDescription: boolean;
       },
     ],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:save-part-details', ['partId', 'projectId', 'manuscriptId']),
   createBookSection: request<
     [input: Book & { sectionKind: SectionKind; title?: string; content?: string }],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:create-book-section', ['projectId', 'manuscriptId']),
   createBookFullPageImage: request<
     [
@@ -115,7 +115,7 @@ export const documents = {
         title?: string;
       },
     ],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:create-book-full-page-image', ['projectId', 'manuscriptId']),
   reorderBookStructure: request<[input: Book & { items: BookStructureItem[] }], DocumentRecord[]>(
     'lorewick:documents:reorder-book-structure',
@@ -123,19 +123,19 @@ export const documents = {
   ),
   setManuscriptCover: request<
     [input: { manuscriptId: string; coverImagePath: string | null }],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:set-manuscript-cover', ['manuscriptId']),
   setBookCoverComponent: request<
     [input: Book & { role: BookCoverRole; mediaId: string | null }],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:set-book-cover-component', ['projectId', 'manuscriptId']),
   setManuscriptStatus: request<
     [input: { manuscriptId: string; manuscriptStatus: ManuscriptStatus }],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:set-manuscript-status', ['manuscriptId']),
   setManuscriptKind: request<
     [input: { manuscriptId: string; manuscriptKind: ManuscriptKind }],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:set-manuscript-kind', ['manuscriptId']),
   setManuscriptParagraphStyle: request<[input: Book & { paragraphStyle: ParagraphStyle }], DocumentRecord[]>(
     'lorewick:documents:set-manuscript-paragraph-style',
@@ -143,7 +143,7 @@ export const documents = {
   ),
   setManuscriptLayoutSettings: request<
     [input: { manuscriptId: string; layoutSettings: string }],
-    DocumentAnswer
+    DocumentResult
   >('lorewick:documents:set-manuscript-layout-settings', ['manuscriptId']),
   analyzeBookManuscript: request<[input: Book & { format: 'docx' | 'md' }], ManuscriptImportPreview | null>(
     'lorewick:book-import:analyze',

@@ -19,7 +19,7 @@ import { plugins, project, search, workspace } from './workspace';
 
 export { discoveryDiagnostics } from './workspace';
 
-/** Everything that the interface may ask of the host, in the order in which `window.lorewick` shows it. */
+/** All requests and events of the bridge, in the order of the properties of `window.lorewick`. */
 export const bridge = {
   find,
   analytics,

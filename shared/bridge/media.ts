@@ -62,7 +62,7 @@ export const media = {
   ),
 };
 
-/** Members are named as the interface calls them: `window.lorewick.export.book`. */
+/** `window.lorewick.export`. The variable needs another name, because `export` is a keyword. */
 export const bookExport = {
   book: request<[input: ExportBookInput], ExportBookResult>('lorewick:export:book', [
     'projectId',

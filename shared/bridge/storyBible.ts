@@ -6,8 +6,8 @@ import type {
   ContributorRecord,
   ContributorSaveInput,
   DocumentRecord,
-  EntityRichAnswer,
   EntityRichRequest,
+  EntityRichResult,
   ItemRecord,
   ItemSaveInput,
   ItemScope,
@@ -29,7 +29,7 @@ import type {
 import { request } from './define';
 
 export const entityRichText = {
-  resolve: request<[input: EntityRichRequest], EntityRichAnswer>('lorewick:entity-rich:resolve', 'any'),
+  resolve: request<[input: EntityRichRequest], EntityRichResult>('lorewick:entity-rich:resolve', 'any'),
 };
 
 export const characters = {
@@ -43,12 +43,12 @@ export const characters = {
   ]),
 };
 
-type LocationAnswer = { location: LocationRecord; locations: LocationRecord[] };
+type LocationResult = { location: LocationRecord; locations: LocationRecord[] };
 
 export const locations = {
   list: request<[projectId: string], LocationRecord[]>('lorewick:locations:list', 'text'),
-  save: request<[input: LocationSaveInput], LocationAnswer>('lorewick:locations:save', 'record'),
-  move: request<[input: LocationMoveInput], LocationAnswer>('lorewick:locations:move', [
+  save: request<[input: LocationSaveInput], LocationResult>('lorewick:locations:save', 'record'),
+  move: request<[input: LocationMoveInput], LocationResult>('lorewick:locations:move', [
     'projectId',
     'locationId',
   ]),

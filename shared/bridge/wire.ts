@@ -1,17 +1,17 @@
 import type { BridgeTree, EventDeclaration, RequestDeclaration } from './define';
 import type { ListPath } from './documentLists';
 
-/** What the page sends: its number for the request, the channel and the declared arguments. */
+/** What the page sends: an id for the request, the channel and the declared arguments. */
 export type RequestMessage = [id: number, channel: string, args: unknown[]];
 
-/** What the host sends: the answer or failure of a request, or an event of its own. */
+/** What the host sends: the response to a request, its error message, or an event. */
 export type HostMessage =
-  /** With `documentsAt` the answer holds a packed list of documents there. Their texts follow a long message. */
+  /** `documentsAt` is the path of a packed list of documents in the response: see `documentLists.ts`. */
   | { id: number; answer?: unknown; documentsAt?: ListPath }
   | { id: number; failure: string }
   | { event: string; payload?: unknown };
 
-// JSON has no word for these, yet handlers tell an absent limit from null and refuse a number that is none.
+// Values that JSON can't represent. They must arrive unchanged: handlers treat undefined and null differently, for one.
 const markKey = '\u0000';
 const marked = new Map<unknown, unknown>([
   ['undefined', undefined],
@@ -48,15 +48,15 @@ export function decode(text: string): unknown {
 const failurePrefix = (channel: string) => `Error invoking remote method '${channel}': `;
 
 /**
- * The text with which a failed request reaches the interface; screens search it for upper-case codes. A fault of the
- * host's own code is called by its name.
+ * The error message that the interface gets for a failed request. Screens search it for codes in capitals. A TypeError
+ * is marked as one: it is a bug, and its message is nothing for authors.
  */
 export function failureText(channel: string, error: unknown): string {
   const name = error instanceof TypeError ? 'TypeError' : 'Error';
   return `${failurePrefix(channel)}${name}: ${error instanceof Error ? error.message : String(error)}`;
 }
 
-/** The host's own sentence in a failure's text; "" for words that are none for an author: "EISDIR: illegal ...", a code. */
+/** Extracts the host's message for the author. Returns "" for codes, bugs and system errors such as "EISDIR: …". */
 export function sentenceOfFailure(message: string): string {
   const sentence = message
     .replace(/^Error invoking remote method '[^']*':\s*/i, '')

@@ -41,7 +41,7 @@ export const workspace = {
   openPortableFolder: request<[], void>('lorewick:workspace:portable-open-folder'),
   createBackup: request<[], { backup: BackupRecord } & Backups>('lorewick:workspace:create-backup'),
   listBackups: request<[], Backups>('lorewick:workspace:list-backups'),
-  /** Of a damaged backup that `mustBeWhole` it answers what that has lost, and changes nothing. */
+  /** If `mustBeWhole` is set, a damaged backup isn't restored: the result then lists what is missing in it. */
   restoreBackup: request<
     [input: { backupPath: string; mustBeWhole?: boolean }],
     (WorkspaceSnapshot & { preRestoreSnapshotPath: string }) | { lost: string[] }
@@ -123,7 +123,7 @@ export const plugins = {
   ),
 };
 
-/** Answered by the host for whoever looks into a start; the interface has no operation for it. */
+/** Explains how the host chose the library at startup, for debugging. `window.lorewick` has no function for it. */
 export const discoveryDiagnostics = request<[], DiscoveryDiagnostics | null>(
   'lorewick:workspace:get-discovery-diagnostics',
 );

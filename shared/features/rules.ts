@@ -21,7 +21,7 @@ const keysOf = (owner: { id: string; subFeatures?: readonly PluginSubFeature[] }
     .filter((sub) => !only || sub.defaultEnabled)
     .map((sub) => subFeatureKey(owner.id, sub.id));
 
-/** Reads each id as the feature that replaced it, if one did; ids nobody knows are kept. */
+/** Converts ids of older versions to those of today's features, and removes duplicates. Unknown ids are kept. */
 export const normalizeEnabledPluginIds = (enabledPluginIds: readonly string[]): string[] =>
   unique(enabledPluginIds.map((id) => resolveFeatureIdFromPluginId(id) ?? id));
 
@@ -36,7 +36,7 @@ export function applyWorkspaceFeatureToggle(
   return enabled ? [...others, featureId] : others;
 }
 
-/** The features that come with a pack. */
+/** The features that are enabled together with a pack. */
 export const getPackDefaultFeatureIds = (packId: string): string[] => {
   const pack = getPackById(packId);
   const keys = pack ? keysOf(pack, 'on by default') : [];
@@ -73,7 +73,7 @@ export const getDefaultEnabledPluginIds = (): string[] =>
     ...extensionPlugins.filter((plugin) => plugin.defaultEnabled).map((plugin) => plugin.id),
   ]);
 
-/** Tools are kept for the whole installation; every other id belongs to the workspace that holds it. */
+/** Whether a plugin is a tool. Tools are enabled for the whole installation, all others for a single workspace. */
 export const isAppLevelToolPluginId = (pluginId: string): boolean =>
   getExtensionById(pluginId) !== undefined ||
   standalonePlugins
@@ -96,7 +96,7 @@ export const splitPluginIdsByScope = (pluginIds: readonly string[]): PluginIdSco
 export const mergePluginIds = (workspaceIds: readonly string[], toolIds: readonly string[]): string[] =>
   normalizeEnabledPluginIds([...workspaceIds, ...toolIds]);
 
-/** The bare section names and mode words of the oldest scheme. */
+/** Ids of the oldest version: it had sections without a prefix, and a mode for each kind of writing. */
 const OLDEST_SECTIONS = new Set([
   'manuscripts',
   'worldbuilding',
@@ -113,7 +113,7 @@ const OLDEST_MODES = new Map([
 ]);
 const AUTHOR_PACK_ID = 'author-worldbuilder';
 
-/** Whether only a list of an earlier scheme can hold the id. */
+/** Whether the id occurs only in lists that an older version has stored. */
 export const isOlderSchemeId = (id: string): boolean =>
   OLDEST_SECTIONS.has(id) ||
   OLDEST_MODES.has(id) ||
@@ -121,11 +121,11 @@ export const isOlderSchemeId = (id: string): boolean =>
   (resolveFeatureIdFromPluginId(id) ?? id) !== id;
 
 /**
- * Rewrites a stored list into the current scheme. Which scheme it was written in shows in the list itself:
- * every list since the first packs holds a pack id.
+ * Converts a stored list of enabled ids to the ids of this version. A list of the oldest version is recognized by the
+ * missing pack id: all later lists have one.
  */
 export function migrateLegacyPluginIds(enabledPluginIds: readonly string[]): string[] {
-  // These two were added to lists of every age, so they say nothing about the scheme of the rest.
+  // These two ids may have been added to a list of any version, so they don't show how old the list is.
   const isSetAside = (id: string) => id === 'reference-library' || id === 'tags';
   const setAside = enabledPluginIds.filter(isSetAside);
   const others = enabledPluginIds.filter((id) => !isSetAside(id));
@@ -136,7 +136,7 @@ export function migrateLegacyPluginIds(enabledPluginIds: readonly string[]): str
   return unique([...migrated, ...setAside]);
 }
 
-/** Research once showed the notes too; workspaces of that time would otherwise lose them. */
+/** In older versions the Research section also listed notes, so a workspace with Research needs Notes too. */
 function keepNotesWithResearch(ids: string[]): string[] {
   const needsNotes = ids.includes(AUTHOR_PACK_ID) && ids.includes('feature:research');
   return needsNotes ? unique([...ids, 'feature:notes']) : ids;

@@ -11,7 +11,7 @@ import {
   workspaceFeatures,
 } from './tables';
 
-/** The sections in the order in which navigation lists them, each with the name of its icon in lucide-react. */
+/** All sections in the order of the navigation, each with the name of its icon in lucide-react. */
 export const navIcons = {
   manuscripts: 'BookOpen',
   characters: 'Users',
@@ -61,7 +61,7 @@ export function getOnboardingPluginItems(): OnboardingPluginItem[] {
   return [...pluginPacks.map(item('pack')), ...[...standalonePlugins, ...extensionPlugins].map(item('tool'))];
 }
 
-/** The enabled ids for what the author picked during onboarding; a pack brings its features. */
+/** Converts what the author chose during onboarding to a list of enabled ids. A pack also enables its features. */
 export function buildEnabledPluginIdsFromSelection(selectedPackAndToolIds: readonly string[]): string[] {
   const isSelected = ({ id }: { id: string }) => selectedPackAndToolIds.includes(id);
   return [
@@ -104,7 +104,7 @@ export const canUseStandalonePlugin = (pluginId: string, ids: readonly string[])
 export const isExtensionPluginEnabled = (pluginId: string, ids: readonly string[]): boolean =>
   ids.includes(pluginId);
 
-/** What kind of project the workspace is set up for; "other" when it mixes kinds of writing. */
+/** The kind of writing that the enabled packs are made for; "other" if there are several. */
 export function getActiveWorkflowMode(ids: readonly string[]): WorkflowMode {
   const enabled = pluginPacks.filter((pack) => isPackEnabled(pack.id, ids));
   if (enabled.length > 1) return 'other';

@@ -1,12 +1,12 @@
 /**
- * Everything the author can switch on and off. The ids are stored in workspaces and in plugins.json, so a row
- * may gain a new name or description, but an id keeps its text and its meaning for good.
+ * All features that the author can switch on and off. Their ids are stored in workspaces and in plugins.json, and must
+ * never change. Names and descriptions may.
  */
 import type { ProjectType } from '../records/enumerations';
 
 export type WorkflowMode = Exclude<ProjectType, 'nonfiction'>;
 
-/** A section of the workspace that is switched by itself. */
+/** A section of the workspace that can be switched on and off independently of packs. */
 export interface WorkspaceFeature {
   id: string;
   navKey: string;
@@ -14,7 +14,7 @@ export interface WorkspaceFeature {
   description: string;
   category: 'writing' | 'story' | 'workspace';
   defaultEnabled: boolean;
-  /** Pack sub-feature keys of an earlier scheme that read as this feature. */
+  /** The ids of this feature in older versions, where it was a sub-feature of packs. */
   legacyPluginIds: readonly string[];
 }
 
@@ -26,7 +26,7 @@ export interface PluginSubFeature {
   defaultEnabled: boolean;
 }
 
-/** A kind of writing: marks the workflow of a workspace and brings the features it needs. */
+/** A preset for one kind of writing. It determines the workflow of a workspace, and enables the features for it. */
 interface PluginPack {
   id: string;
   name: string;
@@ -417,7 +417,7 @@ export const extensionPlugins: readonly ExtensionPlugin[] = [
   },
 ];
 
-/** Standalone plugins that belong to one workspace; the others are tools of the whole installation. */
+/** Standalone plugins that are enabled for one workspace. The others are enabled for the whole installation. */
 export const WORKSPACE_SCOPED_STANDALONE_IDS: ReadonlySet<string> = new Set([
   'library',
   'media',
@@ -425,7 +425,7 @@ export const WORKSPACE_SCOPED_STANDALONE_IDS: ReadonlySet<string> = new Set([
   'tags',
 ]);
 
-/** Either of these allows AI text generation. */
+/** AI text generation is allowed if at least one of these plugins is enabled. */
 export const AI_GENERATION_PLUGIN_IDS: readonly string[] = ['ollama-assistant', 'manuscript-analysis'];
 
 /** The plugins that one switch turns on or off together. */
@@ -449,7 +449,7 @@ export const getWorkspaceFeatureIds = (): string[] => workspaceFeatures.map((fea
 export const getDefaultWorkspaceFeatureIds = (): string[] =>
   workspaceFeatures.filter((feature) => feature.defaultEnabled).map((feature) => feature.id);
 
-/** The feature that an id stands for: itself, or the one that took over a pack's sub-feature. */
+/** Returns the id of a feature for its current or an older id, and undefined for anything else. */
 export const resolveFeatureIdFromPluginId = (pluginId: string): string | undefined =>
   pluginId.startsWith('feature:') ? featureById.get(pluginId)?.id : legacyToFeatureId.get(pluginId);
 

@@ -6,9 +6,9 @@ const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
   ['webp', 'image/webp'],
 ]);
 
-/** The endings of the files that a library takes in as images. */
+/** The file extensions of supported images, without a dot. */
 export const IMAGE_EXTENSIONS: readonly string[] = [...IMAGE_TYPES.keys()];
 
-/** The media type of a file by its name; null for what is no image. */
+/** The MIME type of an image file, judged by its extension. Null for other files. */
 export const imageType = (filePath: string): string | null =>
   IMAGE_TYPES.get(/[^/\\]\.(\w+)$/.exec(filePath)?.[1]?.toLowerCase() ?? '') ?? null;

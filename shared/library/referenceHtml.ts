@@ -13,13 +13,13 @@ import {
 } from '../text/htmlFragment';
 import { readReferenceMention } from '../text/mentions';
 
-/** Elements that end a line of the text. */
+/** Elements that end a line when an entry is converted to plain text. */
 export const REFERENCE_BLOCKS: ReadonlySet<string> = new Set(['p', 'blockquote', 'ul', 'ol', 'li']);
 const KEPT_ELEMENTS: ReadonlySet<string> = new Set([...REFERENCE_BLOCKS, 'strong', 'em', 's']);
 
 /**
- * The HTML that an entry of the reference library may hold. Everything else is reduced to its text, mentions too
- * unless they are to be preserved.
+ * Sanitizes the HTML of an entry in the reference library. Elements that aren't allowed are replaced by their text, and
+ * mentions too, unless `preserveMentions` is set.
  */
 export function sanitizeReferenceHtml(html: string, preserveMentions = false): string {
   const write = (nodes: HtmlNode[]): string =>
@@ -61,6 +61,6 @@ function writeMention({ attributes }: HtmlElement, body: string): string {
   );
 }
 
-/** What every mention in the text points to, in the order of the text. */
+/** The targets of all mentions in an entry's HTML, in the order of the text. */
 export const referenceMentionTargets = (html: string): ReferenceMentionTarget[] =>
   readSpans(parseHtmlFragment(html), readReferenceMention);

@@ -8,13 +8,13 @@ import type {
 } from '../records';
 import { buildStoryEntityMentionItems, mentionableDocumentTypes } from '../storybible/mentionItems';
 
-/** The story of one book, as far as a reference may mention it. */
+/** All records of one book that an entry of the reference library can mention. */
 export type BookStorySource = Pick<
   BookStoryContext,
   'characters' | 'locations' | 'events' | 'organizations' | 'items' | 'secrets'
 > & { documents: DocumentOutline[] };
 
-/** Two mentions with the same key mention the same record, chosen from the same book. */
+/** Equal for all mentions of the same record that were chosen from the same book. */
 export const referenceMentionKey = (target: ReferenceMentionTarget): string =>
   JSON.stringify([target.projectId, target.manuscriptId, target.entityType, target.entityId]);
 
@@ -54,7 +54,7 @@ const LISTS = {
   document: 'documents',
 } as const;
 
-/** What a mention shows today; null once its record has left the book's story. */
+/** The current name of a mentioned record. Null if it was deleted or no longer belongs to the book. */
 export function resolveReferenceMention(
   source: BookStorySource,
   target: ReferenceMentionTarget,

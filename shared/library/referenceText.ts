@@ -4,7 +4,7 @@ import { REFERENCE_BLOCKS, sanitizeReferenceHtml } from './referenceHtml';
 
 type Format = ReferenceEntryRecord['contentFormat'];
 
-/** What an entry of the reference library says, without its formatting. */
+/** The plain text of an entry in the reference library. */
 export const referencePlainText = (content: string, format: Format = 'plain'): string =>
   format === 'plain'
     ? content
@@ -13,7 +13,7 @@ export const referencePlainText = (content: string, format: Format = 'plain'): s
 export const referencePreview = (content: string, format: Format = 'plain'): string =>
   referencePlainText(content, format).trim().slice(0, 400);
 
-/** The title, or the first line that says something. */
+/** An entry's title, or else the first line of its text that isn't blank. */
 export function referenceDisplayTitle({
   title,
   content,
@@ -31,6 +31,6 @@ export function referenceDisplayTitle({
   return (title.trim() || firstLine() || '').slice(0, 160);
 }
 
-/** Folds a text for searching and sorting: case counts for nothing, nor does the place of a Greek sigma. */
+/** Normalizes a text for searching and sorting: case doesn't matter, nor does the Greek final sigma. */
 export const normalizeReferenceSearch = (value: string): string =>
   value.normalize('NFC').toLowerCase().replaceAll('ς', 'σ');

@@ -2,7 +2,7 @@ import { foldText } from '../text/fold';
 
 const LONGEST_TAG_NAME = 80;
 
-/** The name as it is shown and the key by which two names are the same tag: "Straße" and "STRASSE" are. */
+/** A tag's name as it is shown, and its key. Names with the same key are the same tag, as "Straße" and "STRASSE". */
 interface TagName {
   name: string;
   normalizedName: string;
@@ -19,9 +19,9 @@ export function normalizeTagName(value: unknown): TagName {
   return { name, normalizedName: foldTagName(name) };
 }
 
-/** Upper case first: it expands "ß" to "SS", which lower case alone would leave. */
+/** Returns the key of a tag's name. Converts it to upper case first, because only that turns "ß" into "SS". */
 export const foldTagName = (text: string): string =>
   text.trim().normalize('NFC').toUpperCase().toLowerCase().normalize('NFC');
 
-/** For searching a part of a name, also without its accents. */
+/** Normalizes a tag's name or a part of it for searching. In contrast to the key, accents don't matter. */
 export const foldForTagSearch = (text: string): string => foldText(foldTagName(text));

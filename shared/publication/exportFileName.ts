@@ -1,10 +1,10 @@
 const LONGEST_NAME = 120;
-/** File systems count 255 bytes for a name with its end; a Greek letter takes two, a Chinese one three. */
+/** File names may have 255 bytes, extension included. In UTF-8 a Greek letter takes two, a Chinese one three. */
 const MOST_BYTES = 240;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in a file name
 const FORBIDDEN = /[<>:"/\\|?*\u0000-\u001f]/g;
-/** Windows keeps these names for itself: files and folders that bear them can be neither opened nor deleted. */
+/** Names that Windows reserves for devices. A file or folder with such a name can't be opened or deleted there. */
 export const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
 const withoutDotsAtEnd = (text: string): string => text.replace(/(?<![. ])[. ]+$/, '');
@@ -26,7 +26,7 @@ function shorten(text: string): string {
   return characters.slice(0, end < 0 ? undefined : end).join('');
 }
 
-/** A book's title as the name of a file that every system takes, without its end. */
+/** Converts a book's title to a file name that is valid on all systems, without an extension. */
 export function sanitizeExportFileName(title: string): string {
   const oneLine = title.normalize('NFKC').replace(FORBIDDEN, ' ').replace(/\s+/g, ' ');
   const name = withoutDotsAtEnd(shorten(withoutDotsAtEnd(oneLine).trim())) || 'export';

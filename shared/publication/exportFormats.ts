@@ -1,9 +1,9 @@
 interface ExportFormatDefinition {
   label: string;
-  /** The kind of file, as the system's dialogs and messages call it. */
+  /** The name of the file type in dialogs and messages. */
   name: string;
   extension: string;
-  /** The extension in Plugins that must be enabled for it. */
+  /** The plugin that must be enabled for the format, or null if none is needed. */
   pluginId: string | null;
 }
 

@@ -1,4 +1,4 @@
-/** The small rules of a printed page: its number and its margins. */
+/** Page numbers (folios) and margins of printed pages. */
 
 import type { PrintLayout } from '../books/bookMatter';
 import { toRoman } from '../books/bookStructure';
@@ -15,7 +15,7 @@ export const shouldSuppressFolio = ({
 
 export const toRomanNumeral = (value: number): string => toRoman(value).toLowerCase();
 
-/** The margins of one page, wider on the side where the book is bound. */
+/** Returns the CSS padding of a page, wider on the side where the book is bound: on the left of a "recto" page. */
 export function getMirroredPrintPadding(
   basePadding: string,
   side: 'recto' | 'verso',

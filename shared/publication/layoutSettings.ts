@@ -1,4 +1,3 @@
-/** The design an author chose for one book, kept as JSON text in the book's record. */
 export const bookFontOptions = [
   { id: 'georgia', label: 'Georgia', css: 'Georgia, "Times New Roman", serif' },
   { id: 'literata', label: 'Literata', css: '"Literata", Georgia, serif' },
@@ -9,6 +8,7 @@ export const bookFontOptions = [
 ] as const;
 export const BACKGROUND_STYLES = ['none', 'classic-corners', 'full-bleed'] as const;
 
+/** The design of one book, stored as JSON in the book's `layoutSettings`. */
 export interface BookLayoutSettings {
   fontFamily: (typeof bookFontOptions)[number]['id'];
   dropCap: boolean;
@@ -35,7 +35,7 @@ function parse(raw: string): Record<string, unknown> {
   }
 }
 
-/** Whatever is stored, a whole design comes back. */
+/** Parses a stored design. Missing and invalid values become the defaults. */
 export function parseBookLayoutSettings(raw: string | null | undefined): BookLayoutSettings {
   const stored = parse(raw || '{}');
   const defaults = defaultBookLayoutSettings;
@@ -48,7 +48,7 @@ export function parseBookLayoutSettings(raw: string | null | undefined): BookLay
   };
 }
 
-/** The classes of a page that is one image. Unless its author chose otherwise, it stands in the middle, within the margins. */
+/** CSS classes for a full-page image. By default it is centred and stays within the page's margins. */
 export function getFullPageImageClasses(raw: string | null | undefined): string {
   const { printExtent, verticalAlign } = parse(raw || '{}');
   return [

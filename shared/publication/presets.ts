@@ -1,4 +1,4 @@
-/** The devices and trim sizes a book can be previewed on and exported for. The first is the one nobody chose. */
+/** A device or paper size for previews and exports. The first of the `previewPresets` is the default. */
 export interface PreviewPreset {
   key: string;
   label: string;

@@ -21,15 +21,15 @@ export type BookCoverPaths = Record<BookCoverRole, string | null>;
 export interface PreviewSection {
   id: string;
   title: string;
-  /** Stored HTML: whoever shows it sanitises it first, as `partDescriptionHtml`. */
+  /** The stored HTML. It must be sanitized before it is shown, and `partDescriptionHtml` too. */
   content: string;
-  /** Unset unless the section is a part. */
+  /** Only for parts: whether title and description are stored apart from the label. */
   partStructured?: boolean;
   partTitle: string | null;
   partDescriptionHtml: string;
   partIncludeDescription?: boolean;
   paragraphStyle: 'indented' | 'spaced';
-  /** Of a full-page image: how the author placed it on its page. */
+  /** Only for full-page images: CSS classes for the image's position on the page. */
   imagePageClasses?: string;
   documentType: string;
   sectionKind: string | null;
@@ -39,14 +39,14 @@ export interface PreviewSection {
   showHeading: boolean;
   /** The first page of the section carries no page number. */
   suppressFolioOnOpener: boolean;
-  /** The back of the section's leaf stays empty. */
+  /** Whether a blank page follows, so that the back of the sheet stays empty. */
   blankVersoAfter: boolean;
 }
 
-/** The words that a printed book adds to its author's. */
+/** Headings that are generated in a printed book. */
 export interface BookLabels {
   contents: string;
-  /** Stands over a part that has a title and no label. */
+  /** Shown above the title of a part that has no label of its own. */
   part: string;
 }
 
@@ -58,7 +58,7 @@ export interface PreviewBook {
   author: string | null;
   covers: BookCoverPaths;
   labels: BookLabels;
-  /** The book has a title page section, written or not. */
+  /** Whether the author has added a title page, even an empty one. */
   hasExplicitTitlePage: boolean;
   sections: PreviewSection[];
 }
@@ -93,7 +93,7 @@ function toPreviewSection(document: DocumentRecord): PreviewSection {
   };
 }
 
-/** The page of a picture that was deleted is no page any more. */
+/** Leaves out full-page images whose image was deleted. */
 const isPrinted = ({ layout, content }: PreviewSection): boolean =>
   layout !== 'full_page_image' || isCustomTitlePageContent(content);
 
@@ -109,8 +109,8 @@ function readPart(document: DocumentRecord) {
 }
 
 /**
- * The book to show: the one that the selected document belongs to, else the one that is given. A selected article
- * is shown as a book of its own. Null when there is nothing to read.
+ * Returns the book of the selected document, or else the one with the id `manuscriptId`. A selected article is shown as
+ * a book of its own. Returns null if there is no such book or it has no text.
  */
 export function resolvePreviewBook(
   documents: readonly DocumentRecord[],
@@ -149,7 +149,7 @@ export function resolvePreviewBook(
   };
 }
 
-/** Front matter opens the book and back matter closes it, wherever the author keeps them. */
+/** Moves front matter to the start of the book and back matter to its end. */
 const orderByRegion = (structure: BookStructureNode[]): BookStructureNode[] =>
   (['front', 'manuscript', 'back'] as const).flatMap((region) =>
     structure.filter(({ document }) => resolveBookMatterRegion(document) === region),
@@ -174,7 +174,7 @@ function onePieceBook(document: DocumentRecord, showHeading: boolean) {
   };
 }
 
-/** Puts text that isn't saved yet in the place of its document's. */
+/** Replaces the saved text of a document with the unsaved one from the editor. */
 export const applyLivePreviewContent = <Book extends PreviewBook>(
   book: Book,
   live: { documentId: string; content: string } | null,

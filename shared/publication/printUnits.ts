@@ -1,4 +1,4 @@
-/** The pieces of a printed book that start on a page of their own, and the HTML of each. */
+/** Splits a book into print units, which each start on a new page, and writes their HTML. */
 
 import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from '../books/bookMatter';
 import { languageOfCapitals } from '../locales';
@@ -8,7 +8,7 @@ import { escapePrintHtml, writeXhtml } from '../text/xml';
 import type { PreviewBook, PreviewSection } from './previewBook';
 import { buildTitlePageInnerHtml, type TitlePageBook } from './titlePage';
 
-/** "force-generated" puts the generated title page in the place of the author's own. */
+/** "force-generated" replaces the author's own title page with a generated one. */
 export type TitlePageMode = 'auto' | 'force-generated';
 
 export interface PrintUnit
@@ -27,12 +27,12 @@ export interface PrintUnit
     | 'imagePageClasses'
   > {
   partTitle?: string | null;
-  /** Stands over a part that has a title and no label. */
+  /** The word "Part", translated. Shown above the title of a part that has no label of its own. */
   partLabel?: string;
   partDescriptionHtml?: string;
   contentHtml: string;
   runningHead: string | null;
-  /** The first paragraph begins with a large letter. */
+  /** Whether the first paragraph starts with a drop cap. */
   dropCap: boolean;
 }
 
@@ -58,7 +58,7 @@ const generatedUnit = (
   ...unit,
 });
 
-/** The title pages that the author wrote; without any, the first empty one, which the book's details fill. */
+/** The title pages that the author has written, or else the first empty one, which gets the book's title and author. */
 export function printedTitlePages(
   sections: readonly PreviewSection[],
   titlePageMode: TitlePageMode = 'auto',
@@ -132,7 +132,7 @@ function sectionUnit(section: PreviewSection, book: PreviewBook, dropCap: boolea
   };
 }
 
-/** The text that stands in a row until the page of its chapter is known. */
+/** Shown in the table of contents until the page number of a chapter is known. */
 export const TOC_FOLIO_PLACEHOLDER = '—';
 
 const buildTocUnit = (
@@ -168,14 +168,14 @@ const wrapToc = (title: string, rows: string): string =>
 const wrapCenteredMatter = (className: string, html: string): string =>
   `<div class="${className}">${html}</div>`;
 
-/** Says in classes how the paragraphs of a text are set. The preview has its own way: it knows what stands before each. */
+/** Adds the CSS classes for paragraph style and drop cap to a text's paragraphs. The preview has its own version. */
 export type SetParagraphs = (
   contentHtml: string,
   paragraphStyle: 'indented' | 'spaced',
   dropCap: boolean,
 ) => string;
 
-/** The HTML of one unit. Its content must have passed the sanitiser. */
+/** The HTML of one unit. Its content must be sanitized already. */
 export function renderPrintUnitHtml(
   unit: PrintUnit,
   book: TitlePageBook,
@@ -213,7 +213,7 @@ function heading({ showHeading, layout, title }: PrintUnit): string {
   return showHeading ? `<h2 class="${name}">${escapePrintHtml(title)}</h2>` : '';
 }
 
-/** Labels are set in capitals. */
+/** The `lang` attribute of a part's label: labels are shown in capitals, where Greek text needs it. */
 export const languageOfLabel = (text: string): string => (languageOfCapitals(text) ? ' lang="el"' : '');
 
 function partOpener(unit: PrintUnit, classed: (html: string) => string): string {
@@ -228,8 +228,8 @@ function partOpener(unit: PrintUnit, classed: (html: string) => string): string 
 }
 
 /**
- * Every paragraph but a scene break is set in the style of its document, at any depth. The large letter belongs to the
- * text itself, not to a motto or a list before it.
+ * Adds the class of the paragraph style to all paragraphs except scene breaks. The drop cap goes to the first paragraph
+ * on the top level, not to a quote or list before it.
  */
 export function applyParagraphClasses(
   contentHtml: string,
@@ -261,7 +261,7 @@ const BREAK_CLASSES = {
   auto: '',
 } as const;
 
-/** The body of an exported HTML or PDF book, a section for each unit: a book with photos can outgrow one text. */
+/** Yields the body of an HTML or PDF export in sections: with its photos, a book may exceed the limit for strings. */
 export function* printExportSections(
   book: PreviewBook,
   { dropCap, includeToc, titlePageMode }: Pick<PrintUnitOptions, 'dropCap' | 'includeToc' | 'titlePageMode'>,
@@ -281,7 +281,7 @@ export function* printExportSections(
   }
 }
 
-/** A table of contents whose rows are links. */
+/** The table of contents of an export. Its rows are links, without page numbers. */
 function buildStaticExportTocHtml(
   title: string,
   units: readonly PrintUnit[],

@@ -1,7 +1,4 @@
-/**
- * The one door between a stored text and a book: previews and every export show only what passes here. The result
- * is valid XHTML, whatever was stored.
- */
+/** Sanitizes the HTML of documents for previews and exports of books. The result is always valid XHTML. */
 import { pushAll } from '../lists';
 import { normalizeAuthorImageBlocksInHtml } from '../text/authorImage';
 import { editorColorOptions } from '../text/editorColors';
@@ -17,16 +14,16 @@ import {
   textContent,
 } from '../text/tree';
 
-/** A text of a document as books show it. */
+/** Parses and sanitizes the HTML of a document. */
 export const parsePublicationHtml = (html: string): HtmlNode[] =>
   placeChildren('div', keepIndents(sanitizeNodes(parseHtmlFragment(normalizeAuthorImageBlocksInHtml(html)))));
 
-/** Removed with everything inside. */
+/** Elements that are removed with their content. */
 const droppedElements: ReadonlySet<string> = new Set(
   'button embed form iframe input object option script select style textarea'.split(' '),
 );
 
-/** Every other element is replaced by what stands in it. */
+/** Elements that are kept. All others are replaced by their content. */
 const publicationElements: ReadonlySet<string> = new Set(
   (
     'a b blockquote br code del div em figcaption figure h1 h2 h3 h4 h5 h6 hr i img li ol p pre s span strike ' +
@@ -34,13 +31,13 @@ const publicationElements: ReadonlySet<string> = new Set(
   ).split(' '),
 );
 
-/** They hold text and inline elements only. */
+/** Blocks that may contain only text and inline elements. */
 const TEXT_BLOCKS: ReadonlySet<string> = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'pre']);
 const BLOCKS: ReadonlySet<string> = new Set([
   ...TEXT_BLOCKS,
   ...['blockquote', 'div', 'figcaption', 'figure', 'hr', 'li', 'ol', 'ul'],
 ]);
-/** Blocks that books don't know. Their texts must not run together: a table's cells become paragraphs. */
+/** Blocks that become paragraphs, so that their texts don't run together: table cells, for example. */
 const FOREIGN_BLOCKS: ReadonlySet<string> = new Set(
   (
     'address article aside caption center dd details dialog dir dl dt fieldset footer header hgroup legend main ' +
@@ -50,7 +47,7 @@ const FOREIGN_BLOCKS: ReadonlySet<string> = new Set(
 
 export const isBlock = (node: HtmlNode): boolean => isElement(node) && BLOCKS.has(node.name);
 
-/** Verses are indented with blanks, which a book would swallow at the start of a line. */
+/** Makes spaces after a line break non-breaking. Verses are indented with them, and HTML would collapse them. */
 function keepIndents(nodes: readonly HtmlNode[]): HtmlNode[] {
   let isLineStart = false;
   const visit = (node: HtmlNode): HtmlNode => {
@@ -86,7 +83,7 @@ const isEditorMark = (element: HtmlElement): boolean =>
     'data-comment-id' in element.attributes ||
     classNames(element).includes('editor-comment'));
 
-/** Where an element holds what its name doesn't allow, the element gives way and its content stays. */
+/** Makes the nesting valid: an element with children that it may not contain is split, or replaced by them. */
 function placeElement(element: HtmlElement): HtmlNode[] {
   const { name, children } = element;
   if (!BLOCKS.has(name)) return children.some(isBlock) ? children : [element];
@@ -103,7 +100,7 @@ function placeElement(element: HtmlElement): HtmlNode[] {
 const isCaption = (node: HtmlNode | undefined): boolean =>
   node !== undefined && isElement(node) && node.name === 'figcaption';
 
-/** A figure has one caption, at its beginning or end. What follows that stands after the figure. */
+/** A figure may have one caption, as its first or last child. What follows the caption is moved behind the figure. */
 function placeFigure(figure: HtmlElement): HtmlNode[] {
   const children = placeChildren('figure', figure.children).filter(
     (child) => isElement(child) || !isBlank(child),
@@ -123,7 +120,7 @@ function placeChildren(parent: string, children: HtmlNode[]): HtmlNode[] {
   });
 }
 
-/** A list holds items only. What else stands in it, most often a nested list, belongs to the item before. */
+/** A list may contain only items. Everything else in it, usually a nested list, is moved into the item before. */
 function placeItems(list: 'ul' | 'ol', children: HtmlNode[]): HtmlNode[] {
   const items: HtmlElement[] = [];
   for (const child of children) {
@@ -142,7 +139,7 @@ function placeItems(list: 'ul' | 'ol', children: HtmlNode[]): HtmlNode[] {
 
 const isBlank = (node: HtmlNode): boolean => !textContent(node).trim() && !containsElement([node], 'img');
 
-/** Makes paragraphs of text that stands beside blocks without an element of its own. */
+/** Wraps text and inline elements in paragraphs, so that all nodes are blocks. */
 export const wrapLooseText = (nodes: readonly HtmlNode[]): HtmlNode[] =>
   wrapLoose(nodes, { name: 'p', attributes: {}, children: [] });
 
@@ -176,7 +173,7 @@ const publicationClassPatterns: readonly RegExp[] = [
 const publicationClasses = (value: string): string[] =>
   value.split(/\s+/).filter((name) => publicationClassPatterns.some((pattern) => pattern.test(name)));
 
-/** What an element keeps of its attributes. */
+/** Returns the attributes that are allowed in a book, with sanitized values. */
 function sanitizeElementAttributes(element: HtmlElement, isScene: boolean): Readonly<Record<string, string>> {
   const kept = Object.entries(element.attributes).flatMap(([name, value]) => {
     const written = keptValue(element.name, name, value, isScene);
@@ -188,12 +185,12 @@ function sanitizeElementAttributes(element: HtmlElement, isScene: boolean): Read
   return href ? { ...attributes, href: strictAddress(href) } : attributes;
 }
 
-/** Browsers take many an address that breaks the rules; shops refuse a book that holds one. */
+/** Encodes characters that URLs must not contain. Browsers accept such URLs, but shops refuse a book with one. */
 function strictAddress(href: string): string {
   const legal = href
     .replace(/%(?![\da-f]{2})/gi, '%25')
     .replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]/g, encodeURIComponent);
-  // Brackets may stand in a host's name only.
+  // Brackets are allowed only in the host's name.
   const [host = legal] = /^.*?\/\/.*?\//.exec(legal) ?? [];
   const path = legal.slice(host.length).replace(/[[\]]/g, encodeURIComponent);
   const address = host + path;
@@ -229,7 +226,7 @@ function declarations(style: string): { property: string; value: string }[] {
   });
 }
 
-/** The alignment that a style text gives a paragraph or heading; the last one that can be kept wins. */
+/** Reads the text alignment from a `style` attribute. If there are several, the last one that is allowed wins. */
 export const getBlockTextAlignment = (style: string | undefined): TextAlignment | undefined =>
   declarations(style ?? '')
     .filter(({ property }) => property === 'text-align')
@@ -239,7 +236,7 @@ export const getBlockTextAlignment = (style: string | undefined): TextAlignment 
 const IMAGE_PROPERTIES = ['height', 'max-height', 'max-width', 'width'];
 const IMAGE_LENGTH = /^(auto|\d+(\.\d+)?(%|px|em|rem|in|pt))$/;
 
-/** The sizes that an image may keep. */
+/** Removes everything from an image's `style` except its width and height. */
 function sanitizeInlineStyle(style: string): string | null {
   const kept = declarations(style).filter(
     ({ property, value }) => IMAGE_PROPERTIES.includes(property) && IMAGE_LENGTH.test(value),

@@ -6,7 +6,7 @@ export interface TitlePageBook {
   author?: string | null;
 }
 
-/** The title page of a book that has none of its own. A line without text stays empty. */
+/** Generates a title page, for books without one of their own. */
 export function buildTitlePageInnerHtml({ title, subtitle, author }: TitlePageBook): string {
   const line = (name: string, text: string | null | undefined) =>
     text?.trim() ? `<p class="print-title-${name}">${escapePrintHtml(text.trim())}</p>` : '';

@@ -9,7 +9,7 @@ export interface AIProviderRecord {
   /** Always null outside the host: the key never leaves it. */
   apiKeyRef: string | null;
   hasApiKey?: boolean;
-  /** The system has no safe place for the key: it works until the application ends. */
+  /** The key could not be encrypted, and is kept in memory only until the application quits. */
   isApiKeyTemporary?: boolean;
   isDefault: boolean;
   createdAt: string;
@@ -50,7 +50,7 @@ export interface AIProviderSaveInput {
   providerType: AIProviderType;
   baseUrl: string;
   model: string;
-  /** null keeps the stored key, a blank text removes it. */
+  /** null keeps the stored key, an empty string removes it. */
   apiKey: string | null;
 }
 

@@ -2,7 +2,7 @@ import type { WorkspaceSnapshot } from './workspace';
 
 export type WorkspaceDataState = 'nonempty' | 'empty' | 'missing' | 'corrupted' | 'invalid';
 
-/** What a folder holds of an author's work: numbers of rows, words and files. Any of them above 0 is user data. */
+/** Counts of the rows, words and files in a workspace folder. If any is above 0, the folder holds an author's data. */
 export type WorkspaceDataSignals = Record<
   | 'references'
   | 'projects'
@@ -49,13 +49,8 @@ export interface DiscoveryDiagnostics {
   warnings: string[];
 }
 
-/** What an author has to know about the file of the open library. */
+/** A warning for the author about the file of the open library, or about one of its backups. */
 export interface LibraryNotice {
-  /**
-   * Somebody else changed it, or its disk has lost texts, passages of them, files or what is beside them: what was found
-   * is kept at `path`. Or the disk takes nothing at the moment, and `path` is the library itself.
-   * Or the backup at `path` lacks files that could not be read.
-   */
   kind:
     | 'changed-elsewhere'
     | 'texts-lost'
@@ -64,12 +59,16 @@ export interface LibraryNotice {
     | 'files-lost'
     | 'not-writable'
     | 'not-in-backup';
+  /**
+   * For "changed-elsewhere", the copy of the other version; for a loss, the damaged file, which is kept. For the other
+   * kinds, the library that can't be written or the backup that is incomplete.
+   */
   path: string;
-  /** Names of the texts and files that are gone or damaged, as far as they are known. */
+  /** Titles of lost or damaged texts and names of lost files, as far as they are known. */
   missing?: string[];
-  /** How much else is gone; null where nothing says it. */
+  /** The number of lost texts whose titles are unknown; null if that number is unknown too. */
   untitled?: number | null;
-  /** A file with the titles, where they are too many for the notice. */
+  /** A text file with all titles, if there are too many for the notice. */
   list?: string;
 }
 
@@ -79,12 +78,12 @@ export interface RecoveryCandidate {
   label: string;
   state: WorkspaceDataState;
   hasUserData: boolean;
-  /** Its database is damaged; opening it goes on with what can still be read. */
+  /** The database is damaged, but the library can be opened with what is still readable. */
   isReadableInPart: boolean;
-  /** A sync program may still be bringing the rest of its file. */
+  /** The database file looks incomplete because a sync program may still be downloading it. */
   isArriving: boolean;
   signals: WorkspaceDataSignals;
-  /** The sound ones, and the best damaged one that is newer, with the names of what it has lost as far as known. */
+  /** All intact backups, and the best damaged one if it is newer. `lost` names what is missing in that one. */
   backups: { path: string; createdAt: string; lost?: string[] }[];
   mtime: string | null;
 }
@@ -102,25 +101,25 @@ export interface RecoveryStatus {
   backupCount: number;
   latestBackupPath: string | null;
   latestBackupCreatedAt: string | null;
-  /** The name of the library that it would replace. */
+  /** The name of the library that restoring the latest backup would replace. */
   latestBackupLibrary: string | null;
-  /** Names of what it has lost, as far as they are known; null for a sound one. */
+  /** What is missing in the latest backup, as far as it is known; null if the backup is intact. */
   latestBackupLost: string[] | null;
-  /** A damaged library that opens, and that would give back more than the latest backup. */
+  /** A damaged library that can still be opened, and holds more of the newest texts than the latest backup. */
   bestLibraryPath: string | null;
   previousAppVersion: string | null;
   hasLocalAppSnapshot: boolean;
   hasOnlinePreviousVersion: boolean;
 }
 
-/** Expected problems of recovery and updates are answers, not failures. */
-export type ActionAnswer = { ok: true; error?: null } | { ok: false; error: string };
+/** Recovery and updates return expected problems as values, instead of throwing them. */
+export type ActionResult = { ok: true; error?: null } | { ok: false; error: string };
 /**
- * `isWhole`: no backup was needed any more, and the library is open as it is. `replacedPath`: where the library is kept
- * whose place the backup has taken.
+ * `isWhole`: the library could be opened after all, so no backup was restored. `replacedPath`: the safety copy of the
+ * library that the backup has replaced.
  */
-export type RecoveryRestoreAnswer = ActionAnswer & { isWhole?: boolean; replacedPath?: string };
-export type RecoveryOpenAnswer =
+export type RecoveryRestoreResult = ActionResult & { isWhole?: boolean; replacedPath?: string };
+export type RecoveryOpenResult =
   { ok: true; snapshot: WorkspaceSnapshot } | { ok: false; error: string; blockers?: string[] };
 
 export interface UpdateDownloadProgress {

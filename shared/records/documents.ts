@@ -41,7 +41,7 @@ export interface DocumentRecord {
   coverImagePath: string | null;
   paragraphStyle: ParagraphStyle | null;
   noteColorId: NoteColorId | null;
-  /** A note's free text tags; the tags of the tag store are `canonicalTags`. */
+  /** A note's own tags, as comma-separated text. The tags that all records share are in `canonicalTags`. */
   tags: string | null;
   manuscriptKind: ManuscriptKind | null;
   manuscriptStatus: ManuscriptStatus;
@@ -53,7 +53,7 @@ export interface DocumentRecord {
   updatedAt: string;
   /** Spine and back cover images; on books only. */
   bookCoverPaths?: { spine: string | null; back: string | null };
-  /** Only in the list of a project's documents. */
+  /** Set only on documents that were read as part of their project's list. */
   canonicalTags?: TagRecord[];
 }
 
@@ -75,8 +75,8 @@ export interface DocumentSaveInput {
   tagEdit?: TagAssignmentEdit;
 }
 
-/** A change of one document answers with its project's whole list, which takes the place of the old one. */
-export interface DocumentAnswer {
+/** Returned by changes of one document: with it comes its project's whole list, which replaces the caller's old one. */
+export interface DocumentResult {
   document: DocumentRecord;
   documents: DocumentRecord[];
 }
@@ -87,7 +87,7 @@ export interface BookStructureItem {
   sortOrder: number;
 }
 
-/** Files that are read of those that are being imported. */
+/** The number of files that an import has read so far, and of all that it will read. */
 export interface ImportProgress {
   done: number;
   total: number;
@@ -102,7 +102,7 @@ export interface ActivityRecord {
   documentType: DocumentType | null;
   parentId: string | null;
   wordCount: number | null;
-  /** The deleted document as JSON, from which it can be brought back; in a list only "{}" in its place. */
+  /** The deleted document or image as JSON, for restoring it. Lists only have "{}", which says that there is some. */
   restorePayload: string | null;
   restoredAt: string | null;
   createdAt: string;
@@ -133,7 +133,7 @@ export interface DocumentRevisionRecord {
   createdAt: string;
 }
 
-/** The words that name books and chapters in a project of one type. */
+/** What the interface calls books and chapters, which depends on the project's type: a blog has posts. */
 export interface Terminology {
   projectLabel: string;
   manuscript: string;

@@ -1,6 +1,6 @@
 /**
- * The fixed vocabularies of stored records. Every value is the exact stored text; what a column holds
- * otherwise (an older version, a foreign writer) reads as the vocabulary's default.
+ * The enumerations of stored records, each value exactly as it is stored. Any other value in a column, written by an
+ * older version or another program, is read as the enumeration's default.
  */
 export const PROJECT_TYPES = ['novel', 'nonfiction', 'blog', 'newsletter', 'serial', 'other'] as const;
 export type ProjectType = (typeof PROJECT_TYPES)[number];
@@ -168,7 +168,7 @@ export type TagColorKey = (typeof TAG_COLOR_KEYS)[number];
 export const REFERENCE_TYPES = ['word', 'phrase', 'dialogue', 'name', 'excerpt', 'general'] as const;
 export type ReferenceType = (typeof REFERENCE_TYPES)[number];
 
-/** Reads a stored value: one of `values` exactly, else `fallback`. */
+/** Returns a parser for stored values: anything that isn't one of `values` becomes `fallback`. */
 function reader<T extends string, F extends T | null>(values: readonly T[], fallback: F) {
   return (value: unknown): T | F => values.find((known) => known === value) ?? fallback;
 }

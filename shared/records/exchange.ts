@@ -60,16 +60,16 @@ export interface PortableExportResult {
   sourceWarnings?: string[];
 }
 
-/** A location that keeps a workspace from being exported: it lies in one of another book. */
+/** Blocks the export of a workspace: a location whose parent location belongs to another book. */
 export interface PortableLocationProblem {
-  /** Names the location in the failure that this explains. */
+  /** The anonymous id of the location in the error message of the failed export. */
   reference: string;
   projectId: string;
   locationId: string;
   name: string;
   conflictName: string;
   parentName: string;
-  /** null for a location of the whole workspace. */
+  /** null if the location belongs to no book. */
   bookName: string | null;
   parentBookName: string | null;
 }

@@ -21,7 +21,7 @@ export interface MediaAssetDeleteResult {
   strippedDocumentCount: number;
 }
 
-/** A picture small enough for a card, with the size of the stored original. */
+/** A thumbnail of a cover as a data URL. `width` and `height` are those of the original. */
 export interface CoverImage {
   src: string;
   width: number;

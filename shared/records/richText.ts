@@ -2,7 +2,7 @@ export type RichEntityType = 'character' | 'timeline_event' | 'organization';
 
 type EntityRichStatus = 'plain-only' | 'malformed' | 'unsupported-version' | 'rich-stale' | 'rich-valid';
 
-/** What a formatted field was when its editor opened it; a save over anything else is refused. */
+/** Hashes of a formatted field as its editor read it. If they no longer match, a save is refused. */
 export interface EntityRichExpectation {
   plainHash: string;
   sidecarHash: string | null;
@@ -19,10 +19,10 @@ export interface EntityRichResolution {
 export interface RichFieldEdit {
   workspacePath: string;
   originalManuscriptId: string | null;
-  /** Absent when the field was not changed. */
+  /** The field's new text; absent if it is unchanged. */
   html?: string;
   expected?: EntityRichExpectation;
-  /** The author agreed to replace a field whose formatted text no longer fits its plain text. */
+  /** The author agreed to overwrite a field whose formatted text no longer matches its plain text. */
   confirmRecovery?: boolean;
 }
 
@@ -34,7 +34,7 @@ export interface EntityRichRequest {
   fieldKey: string;
 }
 
-export interface EntityRichAnswer {
+export interface EntityRichResult {
   workspacePath: string;
   resolution: EntityRichResolution | null;
 }

@@ -218,7 +218,7 @@ export type CharacterSaveInput = SaveInput<
 > & { richField?: RichFieldEdit };
 
 export type LocationSaveInput = SaveInput<LocationRecord, 'projectId'> & {
-  /** The record that the editor started from: a save over somebody else's change is refused. */
+  /** The record as the form read it. If it has changed since, the save is refused (optimistic locking). */
   editGuard?: { workspacePath: string; original: LocationRecord };
   moveSubtree?: boolean;
   linkDocumentId?: string;

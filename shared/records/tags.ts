@@ -42,12 +42,12 @@ export interface TagOwner {
 export interface TagAssignmentState {
   workspacePath: string;
   tags: TagListEntry[];
-  /** Old tag values of the owner that could not be carried over. */
+  /** The owner's free-text tags of an older version that could not be converted. */
   legacyIssues: string[];
   assignedIds: string[];
 }
 
-/** Sent with a save: refused when the owner's tags are no longer `expectedIds`. */
+/** New tags for a record. Refused if its tags are no longer `expectedIds`, because somebody else changed them. */
 export interface TagAssignmentEdit {
   workspacePath: string;
   owner: TagOwner;
@@ -74,7 +74,7 @@ export interface TagDetail {
   books: { id: string; title: string }[];
 }
 
-/** An old free-text tag value that could not be carried over by itself. */
+/** A free-text tag of an older version that could not be converted automatically. */
 export interface LegacyTagIssue {
   action: 'SKIP' | 'INVALID_EMPTY' | 'CONFLICT' | 'UNSUPPORTED_TARGET';
   entityType: TagEntityType;

@@ -13,7 +13,6 @@ export interface WorkspacePreferences {
   navLayout: NavLayoutNode[] | null;
   navOrderMode: 'default' | 'custom' | null;
   navExpandedKeys: string[];
-  /** A theme's id. */
   theme: string | null;
   locale: AppLocale | null;
 }
@@ -35,7 +34,7 @@ export interface CustomManuscriptKind {
   description: string;
 }
 
-/** What the author arranged in the interface itself, carried along by backups and portable copies. */
+/** Settings that the interface keeps in its own storage. Backups and portable copies include them. */
 export interface PortableAuthorPreferences {
   fields: Record<string, CustomFieldDef[]>;
   pins: Record<string, StoryBiblePins>;
@@ -71,7 +70,7 @@ export interface WorkspaceSnapshot {
 }
 
 export interface WorkspaceListing {
-  /** "" when none is open. */
+  /** The open workspace's folder, "" if none is open. */
   activePath: string;
   recent: { path: string; name: string; isActive: boolean }[];
 }
@@ -94,7 +93,7 @@ export interface FirstBookInput {
 
 export interface OnboardingInput {
   enabledPluginIds: string[];
-  /** The author was asked about the tools too. Else a list that names none leaves them as they are. */
+  /** The author was asked about tools too: if `enabledPluginIds` has none, all are switched off. Else they stay. */
   choosesTools?: boolean;
   locale?: string;
   theme?: string;
@@ -105,6 +104,6 @@ export interface BackupRecord {
   path: string;
   sizeBytes: number;
   createdAt: string;
-  /** Of one that was found damaged: names of what it has lost, as far as they are known. */
+  /** Set if the backup is damaged: what is missing in it, as far as it is known. */
   lost?: string[];
 }

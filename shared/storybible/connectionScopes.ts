@@ -3,18 +3,18 @@ import type { LinkEntityType, LinkRecord } from '../records';
 
 type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
-/** Whether a note that is linked to the document may be connected with everything in it. */
+/** Whether a document is a book of the project. A note linked to such a book may be connected with its records. */
 const isConnectionBookAnchor = (document: PlacedDocument, projectId: string): boolean =>
   document.projectId === projectId && document.type === 'manuscript';
 
 /**
- * The books whose records may be connected with a source: its own, null when it has none, and for a note also
- * every book that it is linked to.
+ * Returns the ids of the books whose records may be connected with the source: its own book (null if it has none), and
+ * for a note also all books that it is linked to.
  */
 export function resolveEffectiveConnectionBookScopes(input: {
   projectId: string;
   sourceId: string;
-  /** What the source is, where that is not known from its id. */
+  /** The type of the source; a document by default. */
   sourceType?: LinkEntityType;
   ownedBookId: string | null;
   documents: readonly PlacedDocument[];
@@ -39,18 +39,18 @@ export function resolveEffectiveConnectionBookScopes(input: {
 
 interface Scoped {
   projectId: string;
-  /** null: it belongs to no book, and so to all of its project. */
+  /** null if the record is shared by all books of the project. */
   manuscriptId: string | null;
 }
 
-/** Whether a record of the story may be connected with another: both in one book, or one of them in all. */
+/** Whether two records may be connected: they must belong to the same book, or one of them to all books. */
 export const isCharacterConnectionTargetInScope = (source: Scoped, target: Scoped): boolean =>
   target.projectId === source.projectId &&
   (source.manuscriptId === null ||
     target.manuscriptId === null ||
     target.manuscriptId === source.manuscriptId);
 
-/** The other end of a link that touches the character. */
+/** Returns the record at the other end of a character's link, or null if the link isn't one of the character's. */
 export function characterLinkTarget(
   characterId: string,
   link: LinkEnds,
@@ -61,7 +61,7 @@ export function characterLinkTarget(
   return null;
 }
 
-/** The note that a character's connection leads to. */
+/** Returns the note with this id if a character of the given project and book may be connected with it. */
 export function resolveCharacterConnectionNote<Placed extends PlacedDocument>(
   noteId: string,
   projectId: string,

@@ -1,25 +1,25 @@
 import { pushAll } from '../lists';
 import type { LocationRecord } from '../records';
 
-/** A location as far as its place in the tree is concerned. */
+/** The fields of a location that determine its position in the tree of locations. */
 export type LocationHierarchyRow = Pick<
   LocationRecord,
   'id' | 'projectId' | 'manuscriptId' | 'parentLocationId'
 >;
 
-/** Where a location is to stand; `locationId` is null for one that does not exist yet. */
+/** The position that a location is to get in the tree. `locationId` is null for a new location. */
 export interface LocationHierarchyProposal {
   locationId: string | null;
   projectId: string;
   manuscriptId: string | null;
   parentLocationId: string | null;
-  /** Everything below the location goes with it into its book. */
+  /** The descendants move into the location's new book too. */
   moveSubtree?: boolean;
 }
 
 export interface LocationHierarchyIssue {
   kind: 'missing' | 'project' | 'scope' | 'cycle';
-  /** The child of the faulty link. */
+  /** The location whose parent is invalid. */
   locationId: string;
   parentId: string | null;
 }
@@ -28,9 +28,9 @@ export interface LocationHierarchyResult {
   valid: boolean;
   editedLocationId: string | null;
   issues: LocationHierarchyIssue[];
-  /** The edited location, then all below it. */
+  /** The edited location, then its descendants. */
   affectedIds: string[];
-  /** The location stays where an older version let it: under a parent of another book. */
+  /** The position is unchanged, and its only fault is one that older versions allowed: a parent of another book. */
   unchangedLegacyScope: boolean;
 }
 
@@ -58,7 +58,7 @@ export function getLocationDescendantIds(
   return [...found];
 }
 
-/** Looks for everything that would be wrong with the tree if the location stood where the proposal puts it. */
+/** Returns all faults that the tree would have with the location at the proposed position. */
 export function validateLocationHierarchy(
   proposal: LocationHierarchyProposal,
   rows: readonly LocationHierarchyRow[],
@@ -98,7 +98,7 @@ export function validateLocationHierarchy(
   };
 }
 
-/** Follows the parents of each location up to the top; a link that was examined once is not examined again. */
+/** Checks the ancestors of each location, up to the top level. Locations that were checked before are skipped. */
 function findFaultyLinks(
   ids: readonly string[],
   placed: ReadonlyMap<string, LocationHierarchyRow>,
@@ -106,7 +106,7 @@ function findFaultyLinks(
   const issues: LocationHierarchyIssue[] = [];
   const examined = new Set<string>();
   for (const start of ids) {
-    const met = new Set([start]);
+    const visited = new Set([start]);
     let row = placed.get(start);
     while (row?.parentLocationId && !examined.has(row.id)) {
       examined.add(row.id);
@@ -115,11 +115,11 @@ function findFaultyLinks(
       if (!parent) issues.push({ kind: 'missing', ...link });
       if (parent && parent.projectId !== row.projectId) issues.push({ kind: 'project', ...link });
       if (parent && parent.manuscriptId !== row.manuscriptId) issues.push({ kind: 'scope', ...link });
-      if (parent && met.has(parent.id)) {
+      if (parent && visited.has(parent.id)) {
         issues.push({ kind: 'cycle', ...link });
         break;
       }
-      met.add(row.parentLocationId);
+      visited.add(row.parentLocationId);
       row = parent;
     }
   }
@@ -132,7 +132,7 @@ const withoutRepeats = (issues: LocationHierarchyIssue[]): LocationHierarchyIssu
   ).values(),
 ];
 
-/** Fails with "LOCATION_HIERARCHY_INVALID" and a sentence for the author. */
+/** Throws "LOCATION_HIERARCHY_INVALID" with a message for the author if the proposed position is invalid. */
 export function assertLocationHierarchy(
   proposal: LocationHierarchyProposal,
   rows: readonly LocationHierarchyRow[],

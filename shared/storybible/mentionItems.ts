@@ -11,17 +11,17 @@ import type {
 } from '../records';
 import { foldText } from '../text/fold';
 
-/** One line of the menu that offers story records to mention. */
+/** A suggestion in the autocomplete menu for mentions. */
 export interface StoryEntityMentionItem {
   id: string;
   label: string;
-  /** What is written into the text, where the label also explains why the record is offered. */
+  /** The text to insert, if it differs from the label: that may add an alias or a date. */
   name?: string;
   entityType: LinkEntityType;
   color?: string;
   documentType?: DocumentType;
   manuscriptKind?: DocumentOutline['manuscriptKind'];
-  /** Chosen, it makes a new record of this name. */
+  /** Choosing the suggestion creates a new record with this name. */
   isCreate?: true;
 }
 
@@ -33,11 +33,11 @@ interface StoryEntityMentionOptions {
   organizations?: readonly OrganizationRecord[];
   secrets?: readonly SecretRecord[];
   documents?: readonly DocumentOutline[];
-  /** The document being written, which does not mention itself. */
+  /** The open document, which isn't suggested. */
   currentDocumentId?: string;
   linkedCharacterIds?: ReadonlySet<string>;
   linkedLocationIds?: ReadonlySet<string>;
-  /** Also offers to make a character or a location of the typed name. */
+  /** Also suggest creating a character or a location with the typed name. */
   allowCreate?: boolean;
 }
 
@@ -62,7 +62,7 @@ export const characterMatchesQuery = (
 ): boolean =>
   [character.name, ...parseAliasList(character.aliases)].some((name) => matchesEntityQuery(name, query));
 
-/** Up to six matches of each kind: characters, locations, events, items, organizations, secrets, documents. */
+/** Suggests up to six records of each type whose name contains the query. Accents and case don't matter. */
 export function buildStoryEntityMentionItems(
   query: string,
   characters: readonly CharacterRecord[],
@@ -134,17 +134,17 @@ const firstOf = <T>(records: readonly T[], matches: (record: T) => boolean): T[]
 const byText = <Key extends string, T extends Record<Key, string>>(records: readonly T[], key: Key): T[] =>
   [...records].sort((one, other) => one[key].localeCompare(other[key]));
 
-/** An item is offered only within exactly its own book, or outside all of them. */
+/** Items are suggested only in their own book, and items without a book only outside of books. */
 const isInScope = (item: ItemRecord, { projectId, manuscriptId }: StoryEntityMentionOptions): boolean =>
   item.projectId === projectId && item.manuscriptId === manuscriptId;
 
-/** Says by which other name a character was found. */
+/** Adds the alias that matches the query, if there is one: "Anna (Annabelle)". */
 function characterLabel({ name, aliases }: CharacterRecord, typed: string): string {
   const alias = typed && parseAliasList(aliases).find((other) => matchesEntityQuery(other, typed));
   return alias && !isSameName(alias, name) ? `${name} (${alias})` : name;
 }
 
-/** The other name of a record where that is what was typed. */
+/** Returns the name or alias that the author has typed in full, or else the name. */
 const namedAs = ({ name, aliases }: { name: string; aliases: string }, typed: string): string =>
   [name, ...parseAliasList(aliases)].find((one) => isSameName(one, typed)) ?? name;
 

@@ -1,10 +1,10 @@
 /**
- * What the author writes about characters and places, each field once and in order: what is saved, shown, printed and
- * edited follows from here. A new field also needs its column, its line in the record's type and its texts.
+ * The fields of characters and places, in the order of the forms. Saving, forms, profiles and printed sheets use these
+ * tables. A new field also needs a database column, a line in the record's type and its texts.
  */
 import type { CharacterRecord, LocationRecord } from '../records';
 
-/** The parts of a character's profile and of the printed sheet. */
+/** A section of a character's profile. */
 type Band =
   | 'description'
   | 'traits'
@@ -17,11 +17,11 @@ type Band =
   | 'notes';
 
 export interface StoryField {
-  /** How many lines a text has while it is written, or what the field is chosen from. */
+  /** For a text, the number of lines of its input field. For other fields, what the author chooses from. */
   control: number | 'status' | 'location' | 'document' | 'events';
-  /** The group of the form. Without one the field stands above the groups. */
+  /** The field's group in the form. Fields without one come before the groups. */
   group?: string;
-  /** Takes the whole width of its group. */
+  /** The input field is as wide as its group. */
   wide?: true;
   band?: Band;
 }
@@ -94,7 +94,7 @@ const textsIn = (fields: Record<string, StoryField>) =>
 export const CHARACTER_TEXTS = textsIn(CHARACTER_FIELDS) as CharacterText[];
 export const LOCATION_TEXTS = textsIn(LOCATION_FIELDS) as LocationText[];
 
-/** What stands in these parts of a character's profile. */
+/** The text fields in the given sections of a character's profile. */
 export const textsInBands = (...bands: Band[]): CharacterText[] =>
   CHARACTER_TEXTS.filter((name) => {
     const { band }: StoryField = CHARACTER_FIELDS[name];
@@ -104,5 +104,5 @@ export const textsInBands = (...bands: Band[]): CharacterText[] =>
 export const noTexts = <Name extends string>(names: readonly Name[]): Record<Name, string> =>
   Object.fromEntries(names.map((name) => [name, ''])) as Record<Name, string>;
 
-/** What the save of a character must name, as it stands when the author has only given a name. */
+/** The role and the empty text fields of a new character: saving requires all of them. */
 export const blankCharacter = { role: 'supporting', ...noTexts(CHARACTER_TEXTS) } as const;

@@ -1,4 +1,4 @@
-/** The colours that characters, places and events are told apart by, in the order in which they are offered. */
+/** Colours for characters, places and events, in the order of the colour picker. */
 export const storyBibleColorOptions = [
   '#a78bfa',
   '#f472b6',
@@ -12,6 +12,6 @@ export const storyBibleColorOptions = [
   '#2dd4bf',
 ] as const;
 
-/** For the next of so many records. */
+/** The default colour of a new record if there are `count` already. */
 export const storyBibleColorAt = (count: number): string =>
   storyBibleColorOptions[count % storyBibleColorOptions.length] ?? storyBibleColorOptions[0];

@@ -1,12 +1,12 @@
 /**
- * An image in a stored document is one `figure` with `data-author-image`. These are its layout rules and
- * the readers that work on the markup as text; the editor reads parsed elements with the same rules.
+ * An image in a stored document is a `figure` element with `data-author-image`. This file has the layout rules of such
+ * images, which the editor uses too, and functions that find and change them in HTML text, without parsing it.
  */
 export type AuthorImageAlign = 'left' | 'center' | 'right' | 'full';
 export type AuthorImageWrap = 'none' | 'text';
 
 const AUTHOR_IMAGE_ALIGNS: readonly AuthorImageAlign[] = ['left', 'center', 'right', 'full'];
-/** The width of an image that leaves full alignment when no narrower width is remembered. */
+/** The width that an image gets when its "full" alignment is switched off and its earlier width is unknown. */
 export const DEFAULT_EXIT_FULL_WIDTH_PERCENT = 75;
 export const AUTHOR_IMAGE_INNER_STYLE = 'width: 100%; height: auto; max-width: 100%;';
 const MEDIA_ADDRESS = 'lorewick-media://asset/';
@@ -33,12 +33,12 @@ export function getAuthorImageBlockClassName(align: AuthorImageAlign, wrap: Auth
 export const getAuthorImageWidthStyle = (align: AuthorImageAlign, widthPercent: number) =>
   align === 'full' ? undefined : `width: ${clampImageWidthPercent(widthPercent)}%`;
 
-/** What changes in an image when its author presses an alignment button. */
+/** Returns an image's new layout after a click on an alignment button. A second click on "full" switches it off. */
 export function resolveAuthorImageAlignChange(change: {
   currentAlign: AuthorImageAlign;
   nextAlign: AuthorImageAlign;
   currentWrap: AuthorImageWrap;
-  /** For a full image: the last width it had before. */
+  /** The current width, but for an image aligned "full" the width that it had before. */
   currentWidthPercent?: number | null;
 }): { align: AuthorImageAlign; wrap: AuthorImageWrap; widthPercent?: number } {
   const { currentAlign, nextAlign, currentWrap } = change;
@@ -56,10 +56,10 @@ export function resolveAuthorImageAlignChange(change: {
   return { align: nextAlign, wrap };
 }
 
-/** The address under which the interface shows a file of the workspace. */
+/** The URL under which the interface can load a file of the workspace. */
 export const toAuthorMediaUrl = (filePath: string): string => MEDIA_ADDRESS + encodeURIComponent(filePath);
 
-/** The plain file path of an image source, which may be a media address. */
+/** Reverses `toAuthorMediaUrl`. Other image sources are returned unchanged. */
 export function parseAuthorMediaFilePath(value: string | null | undefined): string {
   if (!value?.startsWith(MEDIA_ADDRESS)) return value ?? '';
   const path = value.slice(MEDIA_ADDRESS.length);
@@ -70,13 +70,13 @@ export function parseAuthorMediaFilePath(value: string | null | undefined): stri
   }
 }
 
-// Quoted values are taken whole: an alternative text may hold ">".
+// The inside of a tag. Quoted values are matched as a whole, because an `alt` text may contain ">".
 const TAG_TEXT = `(?:[^"'<>]|"[^"]*"|'[^']*')*`;
 const IMAGE_TAG = new RegExp(`<img\\b(${TAG_TEXT})>`, 'gi');
 const ANY_TAG = new RegExp(`<[a-z](${TAG_TEXT})>`, 'gi');
 const ATTRIBUTE = /(?<!\s)\s*([^\s"'<>/=]+)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g;
 
-/** Every author image of a text: the figure's attribute text, its inner HTML, and its end, which may be missing. */
+/** Matches author images. Captures the attributes, the inner HTML and the closing tag, which may be missing. */
 const authorImageFigurePattern = new RegExp(
   `<figure\\b(?=${TAG_TEXT}?\\bdata-author-image)(${TAG_TEXT})>([\\s\\S]*?)(</figure>|$)`,
   'gi',
@@ -123,7 +123,7 @@ const normalizeAuthorImageInnerHtml = (inner: string): string =>
     return `<img${rest && ` ${rest}`} style="${AUTHOR_IMAGE_INNER_STYLE}"${slash && ' /'}>`;
   });
 
-/** The figure as previews and exports want it: same image, layout written out in one canonical form. */
+/** Rewrites the layout attributes of a figure in the one form that previews and exports expect. */
 function rebuildAuthorImageFigure(attrs: string, inner: string): string {
   const align = parseAuthorImageAlignFromMarkup(attrs, inner);
   const wrap = parseAuthorImageWrapFromMarkup(attrs, align);
@@ -141,7 +141,7 @@ function rebuildAuthorImageFigure(attrs: string, inner: string): string {
   return `<figure${rest}${written.join('')}>${normalizeAuthorImageInnerHtml(inner)}</figure>`;
 }
 
-// A set, so that a figure rebuilt twice (for the preview, then for an export) names each class once.
+// A set, because a figure may be rebuilt twice, for the preview and then for an export: no class is added again.
 function fullPageClassName(attrs: string): string {
   const own = readAttribute(attrs, 'class')?.trim() || 'book-full-page-image';
   return [...new Set([...own.split(/\s+/), 'author-image-block', 'author-image-block--full'])].join(' ');
@@ -156,13 +156,13 @@ export const normalizeAuthorImageBlocksInHtml = (html: string): string =>
 
 export interface RemovedImage {
   figure: string;
-  /** Where it began in its text, and what stood there around it. */
+  /** The index of the figure in the HTML, and up to 200 characters before and after it. */
   at: number;
   before: string;
   after: string;
 }
 
-/** Removes the images that `isGone` picks by the asset or the file they show. */
+/** Removes the images for which `isGone` returns true. */
 export function stripAuthorImagesFromHtml(
   html: string,
   isGone: (image: { mediaId: string | null; filePath: string }) => boolean,
@@ -185,33 +185,33 @@ export function stripAuthorImagesFromHtml(
 
 const BLOCK_END = /<\/(?:p|h[1-6]|ul|ol|blockquote|figure)>|<hr[^<>]*>/g;
 
-/** Puts it between the blocks that are most like those around it, of equals the nearest: its author has written on. */
+/** Inserts a removed image where the text, which may have changed since, matches its old surroundings best. */
 export function putAuthorImageBack(html: string, image: RemovedImage): string {
-  let [place, best] = [0, Number.NEGATIVE_INFINITY];
+  let [position, best] = [0, Number.NEGATIVE_INFINITY];
   for (const at of [0, ...[...html.matchAll(BLOCK_END)].map((end) => end.index + end[0].length)]) {
-    const likeness = countAlike(html, at, image) - Math.abs(at - image.at) / html.length;
-    if (likeness > best) [place, best] = [at, likeness];
+    const score = countMatchingCharacters(html, at, image) - Math.abs(at - image.at) / html.length;
+    if (score > best) [position, best] = [at, score];
   }
-  return html.slice(0, place) + image.figure + html.slice(place);
+  return html.slice(0, position) + image.figure + html.slice(position);
 }
 
-/** How many signs on both sides of a place are still those that stood around the image. */
-function countAlike(html: string, place: number, { before, after }: RemovedImage): number {
+/** Counts the characters directly before and after `position` that match the image's old surroundings. */
+function countMatchingCharacters(html: string, position: number, { before, after }: RemovedImage): number {
   let back = 0;
-  while (back < before.length && html[place - back - 1] === before[before.length - back - 1]) back++;
+  while (back < before.length && html[position - back - 1] === before[before.length - back - 1]) back++;
   let ahead = 0;
-  while (ahead < after.length && html[place + ahead] === after[ahead]) ahead++;
+  while (ahead < after.length && html[position + ahead] === after[ahead]) ahead++;
   return back + ahead;
 }
 
-/** The files that a text shows, each once, in the order of the text. */
+/** The paths of the image files in an HTML text, in its order and without duplicates. */
 export function extractAuthorImageFilePaths(html: string): string[] {
   if (!html.includes('data-file-path')) return [];
   const paths = [...html.matchAll(ANY_TAG)].map(([, attrs = '']) => readFilePath(attrs));
   return [...new Set(paths)].filter(Boolean);
 }
 
-/** A page of the book that is one image. */
+/** The HTML of a page that consists of one image. */
 export function buildFullPageImageContent(
   imagePath: string,
   page: { altText: string; printExtent: string; verticalAlign: string },
@@ -242,10 +242,10 @@ const ENTITIES: readonly (readonly [written: string, meant: string])[] = [
   ['&#39;', "'"],
   ['&lt;', '<'],
   ['&gt;', '>'],
-  ['&amp;', '&'], // the last, or "&amp;lt;" would be read twice
+  ['&amp;', '&'], // must be last, or "&amp;lt;" would become "<"
 ];
 
-/** An attribute as its author meant it: the editor writes the folder "Tom & Ann" as "Tom &amp; Ann". */
+/** The value of an attribute with its entities decoded: "Tom &amp; Ann" becomes "Tom & Ann". */
 function readText(attrs: string, name: string): string | null {
   const value = readAttribute(attrs, name);
   return value && ENTITIES.reduce((text, [written, meant]) => text.replaceAll(written, meant), value);
@@ -286,7 +286,7 @@ const EXPORT_RULES: [selector: string, declarations: string][] = [
   ['.author-image-block--right figcaption', 'text-align: right'],
 ];
 
-/** The stylesheet that places images in exported books as the editor shows them. */
+/** CSS for exported books, which lays out images as the editor does. */
 export const getAuthorImageExportCss = (): string =>
   EXPORT_RULES.map(([selector, declarations]) => {
     const lines = declarations.split('; ').map((declaration) => `  ${declaration};\n`);

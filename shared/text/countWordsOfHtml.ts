@@ -9,12 +9,12 @@ import {
 import { isSceneBreak } from './tree';
 
 /**
- * The words of a stored text, as the editor counts them: else the first key in an imported chapter would change its
- * number, and the author's journey with it.
+ * Counts the words of a document exactly as the editor does. Otherwise the first edit of an imported chapter would
+ * change its word count, and with it the author's statistics.
  */
 export const countWordsOfHtml = (html: string): number => countWords(textOf(parseHtmlFragment(html)));
 
-/** Pictures with their captions, page breaks and scene breaks. */
+/** Images with their captions, page breaks and scene breaks don't count as words. */
 const isWordless = (element: HtmlElement): boolean =>
   'data-author-image' in element.attributes ||
   'data-page-break' in element.attributes ||

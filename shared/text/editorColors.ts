@@ -1,4 +1,4 @@
-/** The six colours that an author can give to text or its ground, in the order of the colour menu. */
+/** The colours for text and highlights, in the order of the colour menu. */
 export const editorColorOptions = [
   { id: 'lavender', swatch: '#a78bfa', exportText: '#5b21b6', exportHighlight: '#f1e9ff' },
   { id: 'sage', swatch: '#4ade80', exportText: '#166534', exportHighlight: '#e8f5e9' },
@@ -17,7 +17,7 @@ export const isEditorColorId = (value: unknown): value is EditorColorId =>
 export const getEditorColorOption = (id: string): EditorColorOption =>
   editorColorOptions.find((option) => option.id === id) ?? editorColorOptions[0];
 
-/** The colours of exported documents. */
+/** CSS for the colours in exported documents. They are darker than in the editor, for white paper. */
 export const buildEditorColorExportCss = (): string =>
   editorColorOptions
     .map(

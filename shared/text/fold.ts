@@ -1,6 +1,6 @@
 /**
- * A text as searches compare it: neither accents nor capitals count. A Greek word in capitals has no final sigma, so that
- * letter doesn't either.
+ * Normalizes a text for searching, so that accents and case don't matter. The Greek final sigma becomes a normal one,
+ * because in capitals there is no difference.
  */
 export const foldText = (text: string): string =>
   text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ς', 'σ');

@@ -3,31 +3,31 @@ import { parseFragment } from 'parse5';
 import { pushAll } from '../lists';
 import { normalizeEditorLinkHref } from './links';
 
-/** A text with its character references resolved, or an element. Comments are not in the tree. */
+/** A text, with its entities decoded, or an element. HTML comments are left out. */
 export type HtmlNode = string | HtmlElement;
 
 export interface HtmlElement {
-  /** In lower case, as the names of the attributes. */
+  /** The tag name in lower case. Attribute names are in lower case too. */
   name: string;
   attributes: Readonly<Record<string, string>>;
   children: HtmlNode[];
 }
 
-/** Reads any text as a browser would; both halves of the application get the same tree. */
+/** Parses HTML as browsers do, invalid HTML too. Host and interface both use it, and so get the same tree. */
 export const parseHtmlFragment = (html: string): HtmlNode[] => readNodes(parseFragment(html).childNodes);
 
-/** No book needs as many levels. Whoever walks the tree calls itself for each, and has some work with all below it. */
-const DEEPEST = 100;
+/** Deeper elements are flattened. Functions that walk the tree are recursive, and could overflow the stack. */
+const MAX_DEPTH = 100;
 
 const readNodes = (nodes: Tree.ChildNode[], depth = 1): HtmlNode[] =>
-  (depth < DEEPEST ? nodes : flatten(nodes)).flatMap((node): HtmlNode[] => {
+  (depth < MAX_DEPTH ? nodes : flatten(nodes)).flatMap((node): HtmlNode[] => {
     if (node.nodeName === '#text') return [(node as Tree.TextNode).value];
     if (!('tagName' in node)) return [];
     const attributes = Object.fromEntries(node.attrs.map(({ name, value }) => [name, value]));
     return [{ name: node.tagName, attributes, children: readNodes(node.childNodes, depth + 1) }];
   });
 
-/** All that stands in there, one beside the other. */
+/** Returns the nodes and all their descendants as one list, each without its children. */
 function flatten(nodes: Tree.ChildNode[]): Tree.ChildNode[] {
   const found: Tree.ChildNode[] = [];
   const waiting = nodes.toReversed();
@@ -38,7 +38,7 @@ function flatten(nodes: Tree.ChildNode[]): Tree.ChildNode[] {
   return found;
 }
 
-/** What the fragment says, a line for each of the given blocks, with no more than one empty line between two. */
+/** The plain text of a fragment. Each element in `blocks` ends a line, and empty lines in a row become one. */
 export function readLines(nodes: readonly HtmlNode[], blocks: ReadonlySet<string>): string {
   const read = (inner: readonly HtmlNode[]): string =>
     inner
@@ -53,7 +53,7 @@ export function readLines(nodes: readonly HtmlNode[], blocks: ReadonlySet<string
     .trim();
 }
 
-/** What `read` makes of the spans' attributes, in the order of the text; null leaves a span out. */
+/** Calls `read` with the attributes of each `span`, nested ones too, and returns the results that aren't null. */
 export const readSpans = <Found>(
   nodes: readonly HtmlNode[],
   read: (attributes: HtmlElement['attributes']) => Found | null,
@@ -64,7 +64,7 @@ export const readSpans = <Found>(
     return [...(found ? [found] : []), ...readSpans(node.children, read)];
   });
 
-/** Removed with everything inside, wherever restricted HTML is stored. */
+/** Elements that are removed with their content from story-bible fields and reference entries. */
 export const DROPPED_ELEMENTS: ReadonlySet<string> = new Set([
   'script',
   'style',
@@ -84,7 +84,7 @@ export const DROPPED_ELEMENTS: ReadonlySet<string> = new Set([
   'video',
 ]);
 
-/** They stand within a line, and often within a word. */
+/** Elements that don't end a word: a letter may be bold within one. */
 export const INLINE_ELEMENTS: ReadonlySet<string> = new Set(
   (
     'a abbr b bdi bdo big cite code data del dfn em font i img ins kbd label mark q rp rt ruby s samp small span ' +
@@ -99,7 +99,7 @@ const ALIASES = new Map([
   ['strike', 's'],
 ]);
 
-/** The name under which an element is stored. */
+/** The tag name under which an element is stored: "b" becomes "strong". */
 export const storedName = (name: string): string => ALIASES.get(name) ?? name;
 
 export const escapeText = (text: string): string =>
@@ -112,13 +112,13 @@ export const writeElement = (name: string, attributes: Record<string, string>, b
   return `<${name}${written.join('')}>${body}</${name}>`;
 };
 
-/** A link that a text may hold, else only what it says. */
+/** Writes a link, or only its text if the address isn't allowed. */
 export function writeLink({ attributes }: HtmlElement, body: string): string {
   const href = normalizeEditorLinkHref(attributes.href ?? '');
   return href ? writeElement('a', { href, target: '_blank', rel: 'noopener noreferrer' }, body) : body;
 }
 
-/** The number at which an ordered list starts, when it is one that can be kept. */
+/** The `start` attribute of an ordered list, if it is a valid number. */
 export const listStart = ({ name, attributes }: HtmlElement): { start?: string } => {
   const start = /^\d{1,9}$/.test(attributes.start ?? '') ? Number(attributes.start) : 0;
   return name === 'ol' && start > 0 ? { start: String(start) } : {};

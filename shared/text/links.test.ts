@@ -9,7 +9,7 @@ test.each([
   ['mailto:anna', null],
   ['javascript:alert(1)', null],
   ['ftp://example.com', null],
-  ['localhost:8080', null], // reads as a scheme
+  ['localhost:8080', null], // "localhost:" counts as a URL scheme
   ['https://', null],
   [' \n ', null],
 ])('the link address %j is stored as %j', (typed, stored) => {

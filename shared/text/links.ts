@@ -1,4 +1,4 @@
-// The URL parser is built into both halves, but no type library that this folder may use declares it.
+// `URL` exists in Node and in browsers, but none of the type libraries that shared/ may use declares it.
 declare const URL: new (
   address: string,
 ) => {
@@ -12,14 +12,14 @@ const allowedEditorLinkProtocols = ['http:', 'https:', 'mailto:'];
 
 const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
 
-/** The absolute address of a link as it is stored, or null when a document may not hold it. */
+/** Completes a link's address: "example.com" becomes "https://example.com/". Returns null if it isn't allowed. */
 export function normalizeEditorLinkHref(value: string): string | null {
   const address = value.trim();
   if (!address) return null;
   const url = parse(SCHEME.test(address) ? address : `https://${address}`);
   if (!url || !allowedEditorLinkProtocols.includes(url.protocol)) return null;
-  const leadsSomewhere = url.protocol === 'mailto:' ? url.pathname.includes('@') : url.hostname !== '';
-  return leadsSomewhere ? url.href : null;
+  const hasTarget = url.protocol === 'mailto:' ? url.pathname.includes('@') : url.hostname !== '';
+  return hasTarget ? url.href : null;
 }
 
 function parse(address: string) {

@@ -1,4 +1,4 @@
-/** Mentions of story records inside stored HTML, read from and written as the attributes of a span. */
+/** Mentions of characters, places and other records in HTML: a mention is a `span` whose attributes name the record. */
 import { isLinkEntityType, type LinkEntityType, type ReferenceMentionTarget } from '../records';
 
 type Attributes = Readonly<Record<string, string | null | undefined>>;
@@ -44,11 +44,11 @@ export function entityRichMentionAttributes(mention: EntityRichMention): Record<
   return attributes;
 }
 
-/** Two mentions with the same key mention the same record. */
+/** Equal for all mentions of the same record. */
 export const entityRichMentionKey = ({ projectId, entityType, entityId }: EntityRichMention): string =>
   JSON.stringify([projectId, entityType, entityId]);
 
-/** What a mention inside a reference library entry points to. */
+/** Reads the target of a mention in an entry of the reference library. Returns null if it is no valid mention. */
 export function readReferenceMention(attributes: Attributes): ReferenceMentionTarget | null {
   const entityType = attributes['data-entity-type'];
   const [projectId, manuscriptId, entityId] = ['project', 'manuscript', 'entity'].map((name) => {

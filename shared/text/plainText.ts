@@ -1,15 +1,15 @@
-/** Plain text as document HTML. */
+/** Converts plain text to the HTML of documents. */
 import { escapeHtml } from './xml';
 
 export { escapeHtml };
 
 const lineFeedsOnly = (text: string): string => text.replace(/\r\n?/g, '\n');
 
-/** What a plain field holds, as one paragraph that keeps every line where it was. */
+/** Converts plain text to a single paragraph that keeps its line breaks. HTML is returned unchanged. */
 export const richTextInputToHtml = (value: string, format: 'html' | 'plain'): string =>
   format === 'html' ? value : `<p>${escapeHtml(lineFeedsOnly(value)).replaceAll('\n', '<br>')}</p>`;
 
-/** An assistant's answer: blank lines part the paragraphs. Blank text gives the empty text. */
+/** Converts plain text to paragraphs, which blank lines separate. Returns "" for a blank text. */
 export const textToHtml = (text: string): string =>
   lineFeedsOnly(text)
     .split(/\n{2,}/)

@@ -49,7 +49,7 @@ describe('A formatted field', () => {
     [mention('Ann &quot;A&quot;', ' class="x" style="color:red"'), mention('Ann &quot;A&quot;')],
     [mention('a\tb', ' style="color:red"'), '<span style="color: red;">Ann</span>'],
     [mention('x'.repeat(4097)), '<span>Ann</span>'],
-    // What is left after unwrapping would be nested differently by the next reader.
+    // Removing the wrapper leaves invalid nesting, which the next parser would change.
     ['<h2><div><h3>x</h3></div></h2>', '<h2></h2><h3>x</h3>'],
     ['<ul><li>a<section><li>b</li></section></li></ul>', '<ul><li>a</li><li>b</li></ul>'],
     ['<pre>\n\nx</pre>', '<pre>\n\nx</pre>'],

@@ -14,19 +14,19 @@ import {
 } from './htmlFragment';
 import { type EntityRichMention, entityRichMentionAttributes, readEntityRichMention } from './mentions';
 
-/** Version 2 knows mentions of story records, version 1 takes them for any other span. */
+/** Version 2 has mentions of story records. In version 1 they are ordinary spans. */
 type RichFormatVersion = 1 | 2;
 
 const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'];
 const ALIGNED_ELEMENTS: ReadonlySet<string> = new Set(['p', ...HEADINGS]);
-/** Elements that end a line of the plain text. */
+/** Elements that end a line when the HTML is converted to plain text. */
 const BLOCKS: ReadonlySet<string> = new Set([...ALIGNED_ELEMENTS, 'blockquote', 'ul', 'ol', 'li', 'pre']);
 const KEPT_ELEMENTS: ReadonlySet<string> = new Set([...BLOCKS, 'strong', 'em', 's', 'span', 'mark', 'code']);
 
-/** The one way in which a formatted story-bible field is written: equal content always gives equal text. */
+/** Sanitizes the HTML of a story-bible field and normalizes it, so that equal content always gives equal HTML. */
 export function canonicalEntityRichHtml(html: string, formatVersion: RichFormatVersion = 2): string {
   const canonical = writeNodes(parseHtmlFragment(html), formatVersion);
-  // Without the elements that were left out, the rest may be nested as no parser leaves it.
+  // Repeated until nothing changes: removing an element may leave nesting that the next parser would correct.
   return canonical === html ? canonical : canonicalEntityRichHtml(canonical, formatVersion);
 }
 
@@ -42,7 +42,7 @@ function writeKept(element: HtmlElement, version: RichFormatVersion): string {
   if (!KEPT_ELEMENTS.has(name)) return body;
   const mention = name === 'span' && version === 2 ? readEntityRichMention(element.attributes) : null;
   if (mention) return writeElement(name, entityRichMentionAttributes(mention), body);
-  // Parsers skip a line feed that follows <pre>.
+  // HTML parsers drop the first line feed after <pre>, so it is written twice.
   const whole = name === 'pre' && body.startsWith('\n') ? `\n${body}` : body;
   return writeElement(
     name,
@@ -82,13 +82,13 @@ function keptColor(name: string, { attributes }: HtmlElement): Record<string, st
 const COLOR = /^(?:#[\da-f]{3,8}|[a-z]+|(?:rgb|hsl)a?\([\d.,%\s]+\))$/i;
 const NO_COLOR = /^(?:inherit|initial|unset|revert)$/i;
 
-/** Whether a value says a colour and nothing else. */
+/** Whether a CSS value is a colour. */
 const safeColor = (value: string): boolean => COLOR.test(value) && !NO_COLOR.test(value);
 
-/** What a formatted field says, as its record's ordinary column holds it. */
+/** The plain text of a formatted field, as it is stored in the record's ordinary column. */
 export const entityRichPlainText = (html: string): string =>
   readLines(parseHtmlFragment(canonicalEntityRichHtml(html)), BLOCKS);
 
-/** The records that a formatted field mentions, in the order of the text, repeats included. */
+/** All mentions in a formatted field, in the order of the text and with duplicates. */
 export const entityRichMentions = (html: string): EntityRichMention[] =>
   readSpans(parseHtmlFragment(canonicalEntityRichHtml(html)), readEntityRichMention);

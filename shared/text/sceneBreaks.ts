@@ -1,4 +1,4 @@
-/** A scene break is a paragraph with one of these texts; a separator is a horizontal rule. */
+/** A scene break is a paragraph with one of these texts. Line separators are another thing: horizontal rules. */
 const SCENE_BREAK_TEXTS = {
   strike: '─'.repeat(10),
   asterisk: '* * *',
@@ -34,7 +34,7 @@ interface StoredParagraph {
   text?: string | null;
 }
 
-/** Older documents and imports mark a scene break by its class, or only by its text. */
+/** Also recognizes the scene breaks of older or imported documents, by their class or only by their text. */
 export function resolveEditorSceneBreakStyle(paragraph: StoredParagraph): SceneBreakStyle | null {
   if (isEditorSceneBreakStyle(paragraph.dataSceneBreakStyle)) return paragraph.dataSceneBreakStyle;
   const classes = paragraph.className?.split(/\s+/) ?? [];

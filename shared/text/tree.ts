@@ -1,4 +1,4 @@
-/** Questions to the parsed text of a book. Whoever writes a book out walks this tree, never the HTML text. */
+/** Helpers for parsed HTML. All exports of books work on this tree, never on the HTML text. */
 import type { HtmlElement, HtmlNode } from './htmlFragment';
 import { isEditorSceneBreakLike } from './sceneBreaks';
 
@@ -19,13 +19,13 @@ export const textContent = (node: HtmlNode): string =>
 export const directElementChildren = (element: HtmlElement, name?: string): HtmlElement[] =>
   element.children.filter(isElement).filter((child) => !name || child.name === name);
 
-/** Whether an element of this name stands in the nodes, at any depth. */
+/** Whether the nodes contain an element with this tag name, at any depth. */
 export const containsElement = (nodes: readonly HtmlNode[], name: string): boolean =>
   nodes.some((node) => isElement(node) && (node.name === name || containsElement(node.children, name)));
 
 /**
- * A paragraph that parts two scenes, in every form in which documents hold one: older ones and imported ones know it
- * only by its text, as the editor does when it opens them.
+ * Whether an element is a scene break. In older and imported documents only its text shows that, and the editor
+ * recognizes those by the same rules.
  */
 export const isSceneBreak = (element: HtmlElement): boolean =>
   element.name === 'p' &&
@@ -36,7 +36,7 @@ export const isSceneBreak = (element: HtmlElement): boolean =>
       text: element.children.length === 1 ? textContent(element) : null,
     }));
 
-/** The same tree with every image source replaced by what `resolve` answers. */
+/** Returns a copy of the tree in which `resolve` has replaced the `src` of each image. */
 export const mapImageSources = (
   nodes: readonly HtmlNode[],
   resolve: (source: string) => string,
@@ -48,7 +48,7 @@ export const mapImageSources = (
     return { ...node, children: mapImageSources(node.children, resolve) };
   });
 
-/** Every image source of a text, each once, in the order of the text. */
+/** The `src` of all images, in the order of the text and without duplicates. */
 export const imageSources = (nodes: readonly HtmlNode[]): string[] => {
   const find = (among: readonly HtmlNode[]): string[] =>
     among

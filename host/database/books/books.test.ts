@@ -6,7 +6,7 @@ import type { BookCoverRole } from '../../../shared/records';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 
-/** A project with the book "Salt" and the book "Tar", and how to ask for something in the first. */
+/** A project with the books "Salt" and "Tar". `inBook` identifies the first one in requests. */
 async function startBook(ws: LorewickDatabase) {
   const { snapshot } = await ws.createProject({ name: 'Salt' });
   const projectId = snapshot.project?.id ?? '';

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
 import { imageType } from '../../../shared/library/imageFiles';
-import type { BookCoverRole, DocumentAnswer } from '../../../shared/records';
+import type { BookCoverRole, DocumentResult } from '../../../shared/records';
 import { saveColumn } from '../documents/save';
 import { getMediaAsset } from '../media/assets';
 import { ensureManuscriptCoverStored, findCover } from '../media/bookCovers';
@@ -11,7 +11,7 @@ import { requireBook } from './settings';
 async function setManuscriptCover(
   ws: WorkspaceDatabase,
   { manuscriptId, coverImagePath }: { manuscriptId: string; coverImagePath: string | null },
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   const book = requireBook(ws, manuscriptId, 'Cover images can only be set on books.');
   const path = coverImagePath && (await ensureManuscriptCoverStored(ws, book, coverImagePath));
   return saveColumn(ws, book.id, 'cover_image_path', path);
@@ -24,8 +24,8 @@ interface CoverChoice {
   mediaId: string | null;
 }
 
-/** The front is kept as a file, spine and back as images of the media library. */
-async function setBookCoverComponent(ws: WorkspaceDatabase, input: CoverChoice): Promise<DocumentAnswer> {
+/** Sets a cover of a book. The front is stored as a file path, spine and back as ids of images in the media library. */
+async function setBookCoverComponent(ws: WorkspaceDatabase, input: CoverChoice): Promise<DocumentResult> {
   const { projectId, manuscriptId, role, mediaId } = input;
   const refusal = 'Choose a cover for the selected Book.';
   const book = requireBook(ws, manuscriptId, refusal);

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../../shared/books/bookSections';
 import { getNextBookPartTitle, serializePartSettings } from '../../../shared/books/bookStructure';
-import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, DocumentResult } from '../../../shared/records';
 import { parseManuscriptStatus } from '../../../shared/records/enumerations';
 import { buildFullPageImageContent } from '../../../shared/text/authorImage';
 import { writeNewDocument } from '../documents/create';
 import type { NewDocument } from '../documents/insert';
-import { getNextSortOrder, requirePlace, withProjectList } from '../documents/read';
+import { getNextSortOrder, requireDocumentNode, withProjectList } from '../documents/read';
 import { ensureManuscriptCoverStored } from '../media/bookCovers';
 import { mapDocument } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
@@ -20,7 +20,7 @@ interface ManuscriptInput {
   coverImagePath?: string | null;
 }
 
-/** Writes the book without persisting it. */
+/** Creates a book. The caller persists. */
 export async function writeManuscript(
   ws: WorkspaceDatabase,
   input: ManuscriptInput,
@@ -42,7 +42,7 @@ export async function writeManuscript(
   });
 }
 
-async function createManuscript(ws: WorkspaceDatabase, input: ManuscriptInput): Promise<DocumentAnswer> {
+async function createManuscript(ws: WorkspaceDatabase, input: ManuscriptInput): Promise<DocumentResult> {
   const { id } = await writeManuscript(ws, input);
   await ws.persist();
   return withProjectList(ws, id);
@@ -58,10 +58,11 @@ interface InBook {
 async function append(
   ws: WorkspaceDatabase,
   document: NewDocument & { parentId: string },
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   const { parentId, projectId } = document;
-  // Its parent may have been deleted since the author opened the menu: the page would be in no book.
-  if (requirePlace(ws, parentId).projectId !== projectId) throw new Error(`Document not found: ${parentId}`);
+  // The parent may have been deleted since the author opened the menu. The document would belong to no book.
+  if (requireDocumentNode(ws, parentId).projectId !== projectId)
+    throw new Error(`Document not found: ${parentId}`);
   const sortOrder = getNextSortOrder(ws, projectId, parentId);
   const { id } = writeNewDocument(ws, { ...document, sortOrder });
   await ws.persist();
@@ -71,7 +72,7 @@ async function append(
 const createChapter = (
   ws: WorkspaceDatabase,
   { projectId, manuscriptId, parentId, title }: InBook & { parentId?: string | null },
-): Promise<DocumentAnswer> =>
+): Promise<DocumentResult> =>
   append(ws, {
     projectId,
     parentId: parentId ?? manuscriptId,
@@ -82,7 +83,7 @@ const createChapter = (
 const createBookPart = (
   ws: WorkspaceDatabase,
   { projectId, manuscriptId, title }: InBook,
-): Promise<DocumentAnswer> =>
+): Promise<DocumentResult> =>
   append(ws, {
     projectId,
     parentId: manuscriptId,
@@ -109,7 +110,7 @@ const createBookSection = (
     title,
     content,
   }: InBook & { sectionKind: string; content?: string },
-): Promise<DocumentAnswer> =>
+): Promise<DocumentResult> =>
   append(ws, {
     projectId,
     parentId: manuscriptId,
@@ -130,7 +131,7 @@ interface FullPageImage {
 const createBookFullPageImage = (
   ws: WorkspaceDatabase,
   { projectId, manuscriptId, imagePath, title, ...page }: InBook & FullPageImage,
-): Promise<DocumentAnswer> => {
+): Promise<DocumentResult> => {
   const { printExtent, verticalAlign } = page;
   const settings = { altText: page.altText.trim(), printExtent, verticalAlign };
   return append(ws, {

@@ -1,6 +1,6 @@
 import { partDescriptionToHtml, serializePartSettings } from '../../../shared/books/bookStructure';
-import type { DocumentAnswer } from '../../../shared/records';
-import { getDocumentById, requirePlace, withProjectList } from '../documents/read';
+import type { DocumentResult } from '../../../shared/records';
+import { getDocumentById, requireDocumentNode, withProjectList } from '../documents/read';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
 interface PartDetails {
@@ -13,9 +13,9 @@ interface PartDetails {
   includeDescription: boolean;
 }
 
-async function savePartDetails(ws: WorkspaceDatabase, input: PartDetails): Promise<DocumentAnswer> {
+async function savePartDetails(ws: WorkspaceDatabase, input: PartDetails): Promise<DocumentResult> {
   const { projectId, description, includeDescription } = input;
-  const book = requirePlace(ws, input.manuscriptId);
+  const book = requireDocumentNode(ws, input.manuscriptId);
   const part = getDocumentById(ws, input.partId);
   const belongs =
     book.type === 'manuscript' &&

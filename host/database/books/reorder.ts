@@ -1,9 +1,9 @@
 import type { BookStructureItem, DocumentRecord } from '../../../shared/records';
 import {
-  findPlace,
+  type DocumentNode,
+  findDocumentNode,
   getDocuments,
-  type Place,
-  requirePlace,
+  requireDocumentNode,
   resolveManuscriptIdForDocument,
 } from '../documents/read';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
@@ -14,12 +14,12 @@ interface BookOrder {
   items: BookStructureItem[];
 }
 
-/** Takes over the tree of a book as the author arranged it. */
+/** Saves the structure of a book after the author has rearranged it. */
 async function reorderBookStructure(ws: WorkspaceDatabase, input: BookOrder): Promise<DocumentRecord[]> {
   const { projectId, manuscriptId, items } = input;
   const now = new Date().toISOString();
   for (const item of items) {
-    const document = requirePlace(ws, item.id);
+    const document = requireDocumentNode(ws, item.id);
     if (!mayMove(ws, document, item.parentId, manuscriptId)) continue;
     ws.database.run(
       'UPDATE documents SET parent_id = :parent, sort_order = :order, updated_at = :now WHERE id = :id',
@@ -31,14 +31,19 @@ async function reorderBookStructure(ws: WorkspaceDatabase, input: BookOrder): Pr
 }
 
 /**
- * Books stay where they are, and so does what belongs to another book. The tree may be older than the last
- * deletion: under a part that is gone, a chapter would vanish from its book.
+ * Whether a document of the book may be moved to a new parent. The request may still name a part that has been deleted
+ * meanwhile: a chapter in it would vanish from the book.
  */
-function mayMove(ws: WorkspaceDatabase, document: Place, parentId: string | null, bookId: string): boolean {
+function mayMove(
+  ws: WorkspaceDatabase,
+  document: DocumentNode,
+  parentId: string | null,
+  bookId: string,
+): boolean {
   if (document.type === 'manuscript') return false;
   if (resolveManuscriptIdForDocument(ws, document) !== bookId) return false;
   if (parentId === bookId) return true;
-  const parent = parentId && document.type !== 'part' ? findPlace(ws, parentId) : null;
+  const parent = parentId && document.type !== 'part' ? findDocumentNode(ws, parentId) : null;
   return parent?.type === 'part' && parent.parentId === bookId;
 }
 

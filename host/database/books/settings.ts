@@ -1,6 +1,6 @@
 import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
 import { parseManuscriptKind } from '../../../shared/books/manuscriptKinds';
-import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, DocumentResult } from '../../../shared/records';
 import { parseManuscriptStatus } from '../../../shared/records/enumerations';
 import { getDocumentById, getDocuments } from '../documents/read';
 import { saveColumn } from '../documents/save';
@@ -15,7 +15,7 @@ export function requireBook(ws: WorkspaceDatabase, id: string, refusal: string):
 async function setManuscriptStatus(
   ws: WorkspaceDatabase,
   { manuscriptId, manuscriptStatus }: { manuscriptId: string; manuscriptStatus: string },
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   const { id } = requireBook(ws, manuscriptId, 'Status can only be set on books.');
   return saveColumn(ws, id, 'manuscript_status', parseManuscriptStatus(manuscriptStatus));
 }
@@ -23,18 +23,18 @@ async function setManuscriptStatus(
 async function setManuscriptKind(
   ws: WorkspaceDatabase,
   { manuscriptId, manuscriptKind }: { manuscriptId: string; manuscriptKind: string },
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   const { id } = requireBook(ws, manuscriptId, 'Book type can only be set on books.');
   const kind = parseManuscriptKind(manuscriptKind);
   if (!kind) throw new Error('Invalid book type.');
   return saveColumn(ws, id, 'manuscript_kind', kind);
 }
 
-/** The covers are kept in the same object, but are no matter of the layout. */
+/** Changes layout settings. Spine and back cover are stored in the same object, and stay as they are. */
 async function setManuscriptLayoutSettings(
   ws: WorkspaceDatabase,
   { manuscriptId, layoutSettings }: { manuscriptId: string; layoutSettings: string },
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   const book = requireBook(ws, manuscriptId, 'Layout settings can only be set on books.');
   const settings = {
     ...parseSettings(book.layoutSettings),
@@ -44,7 +44,7 @@ async function setManuscriptLayoutSettings(
   return saveColumn(ws, book.id, 'layout_settings', JSON.stringify(settings));
 }
 
-/** Sets the chapters, sections and articles of a book, those inside its parts included. */
+/** Sets the paragraph style of a book's chapters, sections and articles, and of the chapters in its parts. */
 async function setManuscriptParagraphStyle(
   ws: WorkspaceDatabase,
   input: { projectId: string; manuscriptId: string; paragraphStyle: string },

@@ -1,10 +1,10 @@
-import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, DocumentResult } from '../../../shared/records';
 import { logDocumentActivity } from '../history/activity';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { insertDocument, type NewDocument } from './insert';
-import { findPlace, withProjectList } from './read';
+import { findDocumentNode, withProjectList } from './read';
 
-/** As `insertDocument`, noted in the activity log. */
+/** As `insertDocument`, but also adds an entry to the activity log. */
 export function writeNewDocument(ws: WorkspaceDatabase, fields: NewDocument): DocumentRecord {
   const document = insertDocument(ws, fields);
   logDocumentActivity(ws, 'created', document);
@@ -14,7 +14,7 @@ export function writeNewDocument(ws: WorkspaceDatabase, fields: NewDocument): Do
 const NOTE_PARENTS = ['manuscript', 'chapter', 'scene', 'article'];
 
 export function requireNoteParent(ws: WorkspaceDatabase, projectId: string, parentId: string): void {
-  const parent = findPlace(ws, parentId);
+  const parent = findDocumentNode(ws, parentId);
   if (parent?.projectId === projectId && NOTE_PARENTS.includes(parent.type)) return;
   throw new Error('Notes can only link to a book, chapter, scene, or post in the same workspace.');
 }
@@ -28,11 +28,11 @@ interface WorkspaceDocumentInput {
   articleKind?: string | null;
 }
 
-/** A note, a research document or an article. */
+/** Creates a note, a research document or an article. */
 async function createWorkspaceDocument(
   ws: WorkspaceDatabase,
   input: WorkspaceDocumentInput,
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   const { projectId, type, parentId, sourceUrl = null } = input;
   if (type === 'note' && parentId) requireNoteParent(ws, projectId, parentId);
   const articleKind = type === 'article' ? (input.articleKind ?? 'blog') : null;

@@ -5,30 +5,30 @@ import { type Deletion, logDocumentActivity } from '../history/activity';
 import { deleteRowsOf, readRowsOf } from '../history/deletedRows';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { dissolvePart } from './dissolvePart';
-import { getDocuments, getListedDocuments, getPlaces, requirePlace } from './read';
+import { getDocumentNodes, getDocuments, getListedDocuments, requireDocumentNode } from './read';
 
 /**
- * Deletes a document: a book with all that lies in it, a part after its chapters moved up into the book, any
- * other document alone. All of it can be brought back from the entry in the activity log.
+ * Deletes a document. With a book, everything in it is deleted; the chapters of a part move up into the book. The entry
+ * in the activity log can restore all of that.
  */
 async function deleteDocument(
   ws: WorkspaceDatabase,
   { documentId }: { documentId: string },
 ): Promise<DocumentRecord[]> {
-  const document = requirePlace(ws, documentId);
+  const document = requireDocumentNode(ws, documentId);
   const { id, projectId, type } = document;
-  const places = getPlaces(ws, projectId);
-  const ids = type === 'manuscript' ? [...collectDocumentDescendantIds(id, places), id] : [id];
+  const nodes = getDocumentNodes(ws, projectId);
+  const ids = type === 'manuscript' ? [...collectDocumentDescendantIds(id, nodes), id] : [id];
   const entryIds = ids.map(() => randomUUID());
-  const chapterIds = type === 'part' ? places.filter(({ parentId }) => parentId === id).map(idOf) : [];
+  const chapterIds = type === 'part' ? nodes.filter(({ parentId }) => parentId === id).map(idOf) : [];
   const records = getListedDocuments(ws, projectId, ids);
   ws.database.savepoint(() => {
-    if (type === 'part') dissolvePart(ws, document, places);
+    if (type === 'part') dissolvePart(ws, document, nodes);
     for (const [at, record] of records.entries()) {
       const rows = readRowsOf(ws.database, record.id);
       const deletion: Deletion = { ...record, rows, ...(record.id === id && { entryIds, chapterIds }) };
       logDocumentActivity(ws, 'deleted', record, JSON.stringify(deletion), entryIds[at]);
-      // The document's revisions stay, for the day it is restored.
+      // The document's revisions stay in the database, in case it is restored.
       deleteRowsOf(ws.database, record.id);
       ws.database.run('DELETE FROM documents WHERE id = :id', { ':id': record.id });
     }
@@ -39,7 +39,7 @@ async function deleteDocument(
 
 const idOf = ({ id }: PlacedDocument): string => id;
 
-/** The ids of all that lies under a document, each after its own descendants. */
+/** The ids of all descendants of a document. Each comes after its own descendants. */
 export function collectDocumentDescendantIds(
   parentId: string,
   documents: readonly PlacedDocument[],
@@ -50,11 +50,11 @@ export function collectDocumentDescendantIds(
     if (siblings) siblings.push(document);
     else children.set(document.parentId, [document]);
   }
-  const met = new Set([parentId]); // a damaged chain may lead back to where it began
+  const visited = new Set([parentId]); // damaged data may contain a cycle
   const descendantsOf = (id: string): string[] =>
     (children.get(id) ?? []).flatMap((child) => {
-      if (met.has(child.id)) return [];
-      met.add(child.id);
+      if (visited.has(child.id)) return [];
+      visited.add(child.id);
       return [...descendantsOf(child.id), child.id];
     });
   return descendantsOf(parentId);

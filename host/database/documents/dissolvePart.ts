@@ -1,26 +1,26 @@
 import { compareDocuments } from '../../../shared/books/bookStructure';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
-import { type Place, requirePlace } from './read';
+import { type DocumentNode, requireDocumentNode } from './read';
 
 const ROOTS = ['part', 'chapter', 'scene', 'section'];
 const MOVABLE = ['chapter', 'scene'];
 
-/** Moves a part's chapters up into its book, to the place where the part stands, in their order. */
-export function dissolvePart(ws: WorkspaceDatabase, part: Place, places: readonly Place[]): void {
-  const book = part.parentId ? requirePlace(ws, part.parentId) : null;
-  const children = places.filter(({ parentId }) => parentId === part.id).sort(compareDocuments);
+/** Moves the chapters of a part up into its book, to the position of the part. */
+export function dissolvePart(ws: WorkspaceDatabase, part: DocumentNode, nodes: DocumentNode[]): void {
+  const book = part.parentId ? requireDocumentNode(ws, part.parentId) : null;
+  const children = nodes.filter(({ parentId }) => parentId === part.id).sort(compareDocuments);
   const childCount = ws.database.number('SELECT count(*) FROM documents WHERE parent_id = :part', {
     ':part': part.id,
   });
   if (
     book?.type !== 'manuscript' ||
     book.projectId !== part.projectId ||
-    childCount !== children.length || // some lie in another project
+    childCount !== children.length || // some children belong to another project
     !children.every(({ type }) => MOVABLE.includes(type))
   ) {
     throw new Error("Cannot safely preserve this Part's children.");
   }
-  const roots = places
+  const roots = nodes
     .filter(({ parentId, type }) => parentId === book.id && ROOTS.includes(type))
     .sort(compareDocuments);
   if (![...roots, ...children].every(({ sortOrder }) => Number.isSafeInteger(sortOrder) && sortOrder >= 0)) {
@@ -29,11 +29,16 @@ export function dissolvePart(ws: WorkspaceDatabase, part: Place, places: readonl
   if (children.length) moveUp(ws, part, children, roots);
 }
 
-function moveUp(ws: WorkspaceDatabase, part: Place, children: Place[], roots: Place[]): void {
+function moveUp(
+  ws: WorkspaceDatabase,
+  part: DocumentNode,
+  children: DocumentNode[],
+  roots: DocumentNode[],
+): void {
   const position = roots.findIndex(({ id }) => id === part.id);
   const before = roots[position - 1];
   let next = Math.max(part.sortOrder, before ? before.sortOrder + 1 : 0);
-  const place = (document: Place, sortOrder: number) => {
+  const moveTo = (document: DocumentNode, sortOrder: number) => {
     if (!Number.isSafeInteger(sortOrder)) throw new Error('Part order exceeds supported range.');
     next = sortOrder + 1;
     if (document.parentId === part.parentId && document.sortOrder === sortOrder) return;
@@ -43,6 +48,6 @@ function moveUp(ws: WorkspaceDatabase, part: Place, children: Place[], roots: Pl
       ':order': sortOrder,
     });
   };
-  for (const child of children) place(child, next);
-  for (const root of roots.slice(position + 1)) place(root, Math.max(root.sortOrder, next));
+  for (const child of children) moveTo(child, next);
+  for (const root of roots.slice(position + 1)) moveTo(root, Math.max(root.sortOrder, next));
 }

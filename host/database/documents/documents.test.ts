@@ -8,7 +8,7 @@ import { readDocumentsAhead } from './read';
 
 /**
  * The project "p" with the book "b": chapter "one", part "part" with the chapters "x" and "y", chapter "two".
- * A note hangs on chapter "x", another stands alone. The project "q" has the book "other".
+ * One note belongs to chapter "x", another to no document. The project "q" has the book "other".
  */
 const fill = (ws: LorewickDatabase) =>
   tamper(
@@ -95,7 +95,7 @@ test('A list read ahead is the same, and holds what changes meanwhile', async ({
   expect(ws.getDocuments('p')).toEqual(expected);
 
   const ahead = readDocumentsAhead(ws, 'p');
-  await setImmediate(); // the first step holds the chapter as it was
+  await setImmediate(); // by now, the first step has read the unchanged chapter
   ws.database.run("UPDATE documents SET title = 'Won' WHERE id = 'one'");
   await ahead;
   expect(ws.getDocuments('p').find(({ id }) => id === 'one')?.title).toBe('Won');

@@ -37,14 +37,14 @@ const COLUMNS: Record<StoredField, string> = {
   updatedAt: 'updated_at',
 };
 
-/** The fields to store; those left out take the defaults of their columns. */
+/** The fields to store. Missing ones get the defaults of their columns. */
 export type NewDocument = Partial<Record<StoredField, Value>> & {
   projectId: string;
   type: string;
   title: string;
 };
 
-/** Writes a new document, under a new id unless one is given. Without its project, no list would ever show it. */
+/** Inserts a document. Throws if its project doesn't exist, because then no list would ever show the document. */
 export function insertDocument(ws: WorkspaceDatabase, fields: NewDocument): DocumentRecord {
   getProjectById(ws, fields.projectId);
   const now = new Date().toISOString();

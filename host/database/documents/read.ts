@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { getBookCoverMediaIds } from '../../../shared/books/bookStructure';
 import { documentIndex, findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
-import type { DocumentAnswer, DocumentOutline, DocumentRecord } from '../../../shared/records';
+import type { DocumentOutline, DocumentRecord, DocumentResult } from '../../../shared/records';
 import type { Database, Row } from '../engine';
 import { getMediaAsset } from '../media/assets';
 import { mapDocument } from '../rows/mappers';
@@ -18,7 +18,7 @@ const rank = ({ type }: Row): number =>
 const compareTexts = (one: unknown, other: unknown): number =>
   Number(String(one) > String(other)) - Number(String(one) < String(other));
 
-/** Books first, then by place and age. SQLite would carry every text through its sorter. */
+/** Sorts by type, with books first, then by `sort_order` and age. In SQLite, sorting would copy every text. */
 const inStructureOrder = (rows: Row[]): Row[] =>
   rows.sort(
     (one, other) =>
@@ -27,42 +27,42 @@ const inStructureOrder = (rows: Row[]): Row[] =>
       compareTexts(one.created_at, other.created_at),
   );
 
-interface HeldList {
+interface CachedList {
   database: Database;
   stamp: string;
   documents: DocumentRecord[];
 }
 
-/** The lists last read, by project: reading those of a large library takes longer than saving it. */
-const heldLists = new WeakMap<WorkspaceDatabase, Map<string, HeldList>>();
+/** Caches the last list of each project: in a large library, reading it takes longer than a save. */
+const cachedLists = new WeakMap<WorkspaceDatabase, Map<string, CachedList>>();
 
 /**
- * Every document of the project with its tags. A document that did not change is the same object as in the list
- * before, so that its text need not be sent again.
+ * All documents of the project, with their tags. Unchanged documents are the same objects as in the previous list, so
+ * that their texts aren't sent to the interface again.
  */
 export function getDocuments(ws: WorkspaceDatabase, projectId: string): DocumentRecord[] {
   const { database } = ws;
   const { stamp, inTransaction } = database;
-  const lists = heldLists.get(ws) ?? new Map<string, HeldList>();
-  heldLists.set(ws, lists);
-  const held = lists.get(projectId);
-  if (held?.database === database && held.stamp === stamp && !inTransaction) return [...held.documents];
+  const lists = cachedLists.get(ws) ?? new Map<string, CachedList>();
+  cachedLists.set(ws, lists);
+  const cached = lists.get(projectId);
+  if (cached?.database === database && cached.stamp === stamp && !inTransaction) return [...cached.documents];
 
-  const find = documentIndex(held?.documents ?? []);
-  const rows = held?.database === database ? readRowsAgain(ws, projectId, find) : readRows(ws, projectId);
+  const find = documentIndex(cached?.documents ?? []);
+  const rows = cached?.database === database ? readChangedRows(ws, projectId, find) : readRows(ws, projectId);
   const documents = asListed(ws, projectId, inStructureOrder(rows)).map((document) => {
     const old = find(document.id);
     return isDeepStrictEqual(old, document) ? (old as DocumentRecord) : document;
   });
-  // What a transaction changed may yet be undone, and the stamp would not tell.
+  // Inside a transaction the list isn't cached: a rollback would make it wrong, and the stamp doesn't show that.
   if (!inTransaction) lists.set(projectId, { database, stamp, documents });
   return [...documents];
 }
 
-/** Reads the list before it is asked for, in steps between which others are answered. */
+/** Fills the cache of `getDocuments`, in small steps so that other requests are handled in between. */
 export async function readDocumentsAhead(ws: WorkspaceDatabase, projectId: string): Promise<void> {
   const { database } = ws;
-  const { stamp } = database; // a change from here on makes `getDocuments` read again
+  const { stamp } = database; // if the database changes after this, `getDocuments` reads again
   const rows: Row[] = [];
   for (let step: Row[] = [{}]; step.length > 0; rows.push(...step)) {
     await setImmediate();
@@ -73,7 +73,7 @@ export async function readDocumentsAhead(ws: WorkspaceDatabase, projectId: strin
     );
   }
   const documents = asListed(ws, projectId, inStructureOrder(rows));
-  heldLists.set(ws, new Map([[projectId, { database, stamp, documents }]]));
+  cachedLists.set(ws, new Map([[projectId, { database, stamp, documents }]]));
 }
 
 const readRows = (ws: WorkspaceDatabase, projectId: string): Row[] =>
@@ -81,8 +81,8 @@ const readRows = (ws: WorkspaceDatabase, projectId: string): Row[] =>
 
 const OUTLINE = Object.keys(TABLES.documents ?? {}).filter((column) => column !== 'content');
 
-/** The texts are most of a library. Whoever changes one renews `updated_at`: the others are taken from the list before. */
-function readRowsAgain(
+/** As `readRows`, but takes unchanged texts from the previous list: every change of a text renews `updated_at`. */
+function readChangedRows(
   ws: WorkspaceDatabase,
   projectId: string,
   find: (id: string) => DocumentRecord | undefined,
@@ -100,7 +100,7 @@ function readRowsAgain(
   });
 }
 
-/** The project's documents in the same order, without their texts, tags and covers. */
+/** As `getDocuments`, but without texts, tags and covers. */
 export const getDocumentOutlines = (ws: WorkspaceDatabase, projectId: string): DocumentOutline[] =>
   inStructureOrder(
     ws.database.rows(`SELECT ${OUTLINE.join(', ')} FROM documents WHERE project_id = :projectId`, {
@@ -108,7 +108,7 @@ export const getDocumentOutlines = (ws: WorkspaceDatabase, projectId: string): D
     }),
   ).map(mapDocument);
 
-/** Some documents as their project's list holds them, without reading the others. */
+/** The documents with the given ids, as in `getDocuments`, but without reading the whole project. */
 export const getListedDocuments = (
   ws: WorkspaceDatabase,
   projectId: string,
@@ -140,8 +140,8 @@ export function getDocumentById(ws: WorkspaceDatabase, id: string): DocumentReco
   return document;
 }
 
-/** What a change of one document answers. */
-export function withProjectList(ws: WorkspaceDatabase, id: string): DocumentAnswer {
+/** The result of a change to one document. */
+export function withProjectList(ws: WorkspaceDatabase, id: string): DocumentResult {
   const document = getDocumentById(ws, id);
   return { document, documents: getDocuments(ws, document.projectId) };
 }
@@ -166,41 +166,41 @@ function resolveBookCovers(ws: WorkspaceDatabase, document: DocumentRecord): Doc
   return { ...document, bookCoverPaths: { spine: pathOf(spine), back: pathOf(back) } };
 }
 
-/** What tells where a document stands, read without its text. */
-export type Place = PlacedDocument & Pick<DocumentRecord, 'sortOrder' | 'createdAt'>;
+/** A document's position in the tree of documents, which can be read without its text. */
+export type DocumentNode = PlacedDocument & Pick<DocumentRecord, 'sortOrder' | 'createdAt'>;
 
-const PLACE = 'SELECT id, project_id, parent_id, type, sort_order, created_at FROM documents';
+const SELECT_NODE = 'SELECT id, project_id, parent_id, type, sort_order, created_at FROM documents';
 
-/** The places of a project's documents, in the order of their list. */
-export const getPlaces = (ws: WorkspaceDatabase, projectId: string): Place[] =>
+/** The nodes of all documents of a project, in the order of `getDocuments`. */
+export const getDocumentNodes = (ws: WorkspaceDatabase, projectId: string): DocumentNode[] =>
   inStructureOrder(
-    ws.database.rows(`${PLACE} WHERE project_id = :projectId`, { ':projectId': projectId }),
+    ws.database.rows(`${SELECT_NODE} WHERE project_id = :projectId`, { ':projectId': projectId }),
   ).map(mapDocument);
 
-export function findPlace(ws: WorkspaceDatabase, id: string): Place | undefined {
-  const row = ws.database.first(`${PLACE} WHERE id = :id`, { ':id': id });
+export function findDocumentNode(ws: WorkspaceDatabase, id: string): DocumentNode | undefined {
+  const row = ws.database.first(`${SELECT_NODE} WHERE id = :id`, { ':id': id });
   return row ? mapDocument(row) : undefined;
 }
 
-export function requirePlace(ws: WorkspaceDatabase, id: string): Place {
-  const place = findPlace(ws, id);
-  if (!place) throw new Error(`Document not found: ${id}`);
-  return place;
+export function requireDocumentNode(ws: WorkspaceDatabase, id: string): DocumentNode {
+  const node = findDocumentNode(ws, id);
+  if (!node) throw new Error(`Document not found: ${id}`);
+  return node;
 }
 
-/** The place after the last document under the same parent. */
+/** The `sortOrder` of a new last child. */
 export const getNextSortOrder = (ws: WorkspaceDatabase, projectId: string, parentId: string | null): number =>
   ws.database.number(
     'SELECT max(sort_order) + 1 FROM documents WHERE project_id = :projectId AND parent_id = :parentId',
     { ':projectId': projectId, ':parentId': parentId },
   );
 
-/** The id of the book that holds the document, read from the database step by step. */
+/** The id of the book that contains the document. Reads only its ancestors. */
 export const resolveManuscriptIdForDocument = (
   ws: WorkspaceDatabase,
   document: PlacedDocument,
 ): string | null =>
-  findBook<PlacedDocument>(document, (id) => findPlace(ws, id), { sameProject: false })?.id ?? null;
+  findBook<PlacedDocument>(document, (id) => findDocumentNode(ws, id), { sameProject: false })?.id ?? null;
 
 export const documentReaders = {
   coordinated: {},

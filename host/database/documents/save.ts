@@ -1,4 +1,4 @@
-import type { DocumentAnswer, DocumentRecord, DocumentSaveInput } from '../../../shared/records';
+import type { DocumentRecord, DocumentResult, DocumentSaveInput } from '../../../shared/records';
 import type { Value } from '../engine';
 import { logDocumentActivity } from '../history/activity';
 import { syncDocumentComments } from '../history/comments';
@@ -6,7 +6,7 @@ import { insertDocumentRevision } from '../history/revisions';
 import { TagStore } from '../tags/store';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { requireNoteParent } from './create';
-import { getDocumentById, requirePlace, withProjectList } from './read';
+import { getDocumentById, requireDocumentNode, withProjectList } from './read';
 
 const UNTITLED: Partial<Record<DocumentRecord['type'], string>> = {
   note: 'Untitled Note',
@@ -14,7 +14,7 @@ const UNTITLED: Partial<Record<DocumentRecord['type'], string>> = {
   chapter: 'Untitled Chapter',
 };
 
-/** Saves what the editor holds. Costs no more than the document itself, however large its project is. */
+/** Saves a document of the editor. Returns only this document, so that a large project doesn't slow down saving. */
 async function saveDocument(
   ws: WorkspaceDatabase,
   input: DocumentSaveInput,
@@ -32,7 +32,7 @@ async function saveDocument(
   return { document };
 }
 
-/** A field that the input leaves out keeps its value, and null clears it where a document can do without it. */
+/** Applies the input to the stored document. Missing fields keep their values, and null clears optional ones. */
 function merge(stored: DocumentRecord, input: DocumentSaveInput): DocumentRecord {
   const given = Object.entries(input).filter(([, value]) => value !== undefined);
   const next: DocumentRecord = { ...stored, ...Object.fromEntries(given) };
@@ -67,13 +67,13 @@ const writeSaved = (ws: WorkspaceDatabase, document: DocumentRecord): void =>
     },
   );
 
-/** Changes one column of a document, and answers with its project's list. */
+/** Changes one column of a document, and returns the document with its project's list. */
 export async function saveColumn(
   ws: WorkspaceDatabase,
   id: string,
   column: string,
   value: Value,
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   ws.database.run(`UPDATE documents SET ${column} = :value, updated_at = :now WHERE id = :id`, {
     ':id': id,
     ':value': value,
@@ -86,17 +86,17 @@ export async function saveColumn(
 async function setWordGoal(
   ws: WorkspaceDatabase,
   { documentId, wordGoal }: { documentId: string; wordGoal: number | null },
-): Promise<DocumentAnswer> {
-  const { id } = requirePlace(ws, documentId);
+): Promise<DocumentResult> {
+  const { id } = requireDocumentNode(ws, documentId);
   return saveColumn(ws, id, 'word_goal', wordGoal && wordGoal > 0 ? Math.round(wordGoal) : null);
 }
 
-/** A colour is no work on the note, so the note stays where its last change put it. */
+/** Doesn't change `updated_at`, so that the note keeps its position in lists that are sorted by it. */
 async function setNoteColor(
   ws: WorkspaceDatabase,
   { documentId, colorId = null }: { documentId: string; colorId?: string | null },
-): Promise<DocumentAnswer> {
-  const { id, type } = requirePlace(ws, documentId);
+): Promise<DocumentResult> {
+  const { id, type } = requireDocumentNode(ws, documentId);
   if (type !== 'note') throw new Error('Only notes support custom colors.');
   ws.database.run('UPDATE documents SET note_color = :color WHERE id = :id', {
     ':id': id,
@@ -109,7 +109,7 @@ async function setNoteColor(
 async function updateNoteMetadata(
   ws: WorkspaceDatabase,
   input: { documentId: string; parentId?: string | null; tags?: string | null },
-): Promise<DocumentAnswer> {
+): Promise<DocumentResult> {
   const note = getDocumentById(ws, input.documentId);
   if (note.type !== 'note') throw new Error('Only notes support metadata updates.');
   const parentId = (input.parentId === undefined ? note.parentId : input.parentId) || null;

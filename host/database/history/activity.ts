@@ -6,21 +6,21 @@ import type {
   DocumentRecord,
 } from '../../../shared/records';
 import { insertDocument, type NewDocument } from '../documents/insert';
-import { findPlace, getDocuments } from '../documents/read';
+import { findDocumentNode, getDocuments } from '../documents/read';
 import { type DeletedImage, restoreUses } from '../media/uses';
 import { mapActivity } from '../rows/mappers';
 import { MAX_ACTIVITY_LIST_LIMIT, normalizePaginationLimit } from '../rows/pagination';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { type DeletedRows, restoreRows } from './deletedRows';
 
-/** What the entry of a deletion keeps. Those of earlier versions hold the document alone. */
+/** What the log entry of a deletion stores for restoring it. Entries of earlier versions only have the document. */
 export interface Deletion extends DocumentRecord {
   rows?: DeletedRows;
-  /** The chapters that lay in it, when it was a part. */
+  /** For a part: the ids of its chapters, which moved up into the book. */
   chapterIds?: string[];
-  /** The entries of all that was deleted with it. */
+  /** The ids of the log entries of everything that was deleted together with the document. */
   entryIds?: string[];
-  /** Absent for a document: images are in the log only when they were deleted. */
+  /** Set if the entry is for a deleted image instead of a document. */
   image?: DeletedImage;
 }
 
@@ -30,8 +30,8 @@ type Logged = Pick<DocumentRecord, 'id' | 'projectId' | 'title' | 'parentId'> & 
 };
 
 /**
- * Notes what happened to a document; before the persist, so that both are stored together. Every pause in the typing is
- * a save: those of one document in a row are one entry.
+ * Adds an entry to the activity log. Call this before persisting, so that change and entry are saved together.
+ * Consecutive edits of one document share an entry, because the editor saves at every pause in the typing.
  */
 export function logDocumentActivity(
   ws: WorkspaceDatabase,
@@ -60,10 +60,10 @@ export function logDocumentActivity(
   );
 }
 
-// The plus has SQLite begin at the end of the table: through the index it would read the whole log first.
+// The plus keeps SQLite from using the index, with which it would read the whole log instead of only its end.
 const OF_PROJECT = '+project_id = :projectId';
 
-/** Answers whether the project's last entry is one for the same document, which now tells of this save. */
+/** If the project's last entry is an edit of the same document, updates that entry and returns true. */
 function renewLastEdit(ws: WorkspaceDatabase, document: Logged): boolean {
   const last = ws.database.first(
     `SELECT id, kind, document_id AS documentId FROM activity_events
@@ -86,9 +86,8 @@ function renewLastEdit(ws: WorkspaceDatabase, document: Logged): boolean {
 }
 
 /**
- * Newest first: a deleted book comes before its chapters, which need it first. With a limit come as many of the newest
- * entries, not counting restorations, which show at their deletions, and all that can be restored however old it is. The
- * deleted texts stay here until then.
+ * Lists the newest entries first. So a deleted book comes before its chapters, which can only be restored after it. The
+ * limit doesn't count restorations. Deletions that can still be restored are always listed, whatever the limit.
  */
 function listActivities(ws: WorkspaceDatabase, projectId: string, limit?: number): ActivityRecord[] {
   return ws.database
@@ -122,7 +121,7 @@ function getActivityById(ws: WorkspaceDatabase, id: string): ActivityRecord {
   return mapActivity(row);
 }
 
-/** Brings a deleted document or image back whole, under its old id, and with a book all that was deleted with it. */
+/** Restores a deleted document or image under its old id, and with a book everything that was deleted with it. */
 async function restoreActivity(
   ws: WorkspaceDatabase,
   { activityId, limit }: { activityId: string; limit?: number },
@@ -134,9 +133,9 @@ async function restoreActivity(
      WHERE id IN (SELECT value FROM json_each(:ids)) AND restored_at IS NULL ORDER BY rowid DESC`,
     { ':ids': JSON.stringify(entryIds) },
   );
-  const missing = others.filter(({ document_id }) => !findPlace(ws, String(document_id)));
+  const missing = others.filter(({ document_id }) => !findDocumentNode(ws, String(document_id)));
   const rowsOfOthers = missing.map(({ id }) => restoreEntry(ws, String(id)).rows);
-  // Only now are both ends of the links there.
+  // Links are restored last, when the documents at both ends exist again.
   for (const deleted of [rows, ...rowsOfOthers]) restoreRows(ws.database, deleted ?? {});
   await ws.persist();
   return {
@@ -162,13 +161,13 @@ function restoreEntry(ws: WorkspaceDatabase, activityId: string): Deletion {
 }
 
 function restoreDocument(ws: WorkspaceDatabase, deleted: NewDocument & Deletion): void {
-  if (findPlace(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
+  if (findDocumentNode(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
   const document = insertDocument(ws, { ...deleted, parentId: parentToReturnTo(ws, deleted) });
   if (deleted.chapterIds?.length) takeChaptersBack(ws, document, deleted.chapterIds);
   logDocumentActivity(ws, 'restored', document);
 }
 
-/** A part stands again where the first of its chapters is now; those that were moved elsewhere stay there. */
+/** Moves the chapters that are still in the book into a restored part, which gets the position of the first one. */
 function takeChaptersBack(ws: WorkspaceDatabase, part: DocumentRecord, chapterIds: string[]): void {
   const chapters = 'parent_id = :book AND id IN (SELECT value FROM json_each(:ids))';
   const params = { ':book': part.parentId, ':ids': JSON.stringify(chapterIds), ':part': part.id };
@@ -181,8 +180,8 @@ function takeChaptersBack(ws: WorkspaceDatabase, part: DocumentRecord, chapterId
 }
 
 function parentToReturnTo(ws: WorkspaceDatabase, { type, parentId }: DocumentRecord): string | null {
-  if (!parentId || findPlace(ws, parentId)) return parentId;
-  // A note outlives its chapter. Once the log was cleared, nothing brings that chapter back.
+  if (!parentId || findDocumentNode(ws, parentId)) return parentId;
+  // If a note's chapter can't be restored any more, because the log was cleared, the note is restored without a parent.
   if (type === 'note' && !isRestorable(ws, parentId)) return null;
   throw new Error('Restore the parent book or collection before restoring this item.');
 }

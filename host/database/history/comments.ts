@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
-import { findPlace } from '../documents/read';
+import { findDocumentNode } from '../documents/read';
 import { mapDocumentComment } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
-/** Deletes the comments of a document whose place in its text is gone. */
+/** Deletes the comments of a document that its text no longer refers to. */
 export function syncDocumentComments(ws: WorkspaceDatabase, documentId: string, content: string): void {
   const shown = extractCommentIdsFromHtml(content);
   ws.database.run(
@@ -22,7 +22,7 @@ const listDocumentComments = (ws: WorkspaceDatabase, documentId: string): Docume
     })
     .map(mapDocumentComment);
 
-/** Counts the comments on a book and on all that is read as part of it; its notes are not. */
+/** Counts the comments on a book with its parts, sections, chapters and scenes, but not those on notes. */
 const countBookComments = (ws: WorkspaceDatabase, projectId: string, manuscriptId: string): number =>
   ws.database.number(
     `WITH RECURSIVE book(id) AS (
@@ -103,12 +103,12 @@ async function deleteDocumentComment(
   await ws.persist();
 }
 
-/** Undo in the editor brings back the place of a comment that a save has deleted meanwhile. */
+/** For undo in the editor: it restores a commented passage, but a save may have deleted the comment meanwhile. */
 async function restoreDocumentComment(
   ws: WorkspaceDatabase,
   comment: DocumentCommentRecord,
 ): Promise<DocumentCommentRecord> {
-  if (findPlace(ws, comment.documentId)?.projectId !== comment.projectId) {
+  if (findDocumentNode(ws, comment.documentId)?.projectId !== comment.projectId) {
     throw new Error('Comment document was not found in this project.');
   }
   const stored = findComment(ws, comment.id);

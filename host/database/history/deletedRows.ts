@@ -1,19 +1,19 @@
 import type { TagEntityType } from '../../../shared/records/tags';
 import type { Database, Row, Value } from '../engine';
-import { isLost, OPTIONAL_REFERENCES, REFERENCES } from '../schema/references';
+import { isDangling, OPTIONAL_REFERENCES, REFERENCES } from '../schema/references';
 import { TAG_ENTITY_TABLES } from '../tags/rules';
 
 const ITEMS = 'SELECT id FROM items WHERE manuscript_id = :id';
-const isTheirs = (type: string, id: string) =>
+const isOwned = (type: string, id: string) =>
   `(${type} = 'document' AND ${id} = :id) OR (${type} = 'item' AND ${id} IN (${ITEMS}))`;
 
-/** What goes with a document, the items of a book before what hangs on them. */
+/** The rows that are deleted together with a document. Items of a book come first, because other rows refer to them. */
 const ROWS_OF_DOCUMENT = {
   items: 'manuscript_id = :id',
   document_comments: 'document_id = :id',
   reference_books: 'manuscript_id = :id',
-  tag_assignments: isTheirs('entity_type', 'entity_id'),
-  links: `${isTheirs('source_type', 'source_id')} OR ${isTheirs('target_type', 'target_id')}`,
+  tag_assignments: isOwned('entity_type', 'entity_id'),
+  links: `${isOwned('source_type', 'source_id')} OR ${isOwned('target_type', 'target_id')}`,
 };
 type Table = keyof typeof ROWS_OF_DOCUMENT;
 const TABLES = Object.keys(ROWS_OF_DOCUMENT) as Table[];
@@ -33,14 +33,14 @@ export function deleteRowsOf(db: Database, documentId: string): void {
     db.run(`DELETE FROM ${table} WHERE ${ROWS_OF_DOCUMENT[table]}`, { ':id': documentId });
 }
 
-/** Writes back what still has its other end. A link to another deleted document waits for that one. */
+/** Restores rows, except those that refer to a missing record. A link to a deleted document is restored with that. */
 export function restoreRows(db: Database, deleted: DeletedRows): void {
   for (const table of TABLES) {
     const columns = db.rows(`PRAGMA table_info(${table})`).map(({ name }) => String(name));
     for (const row of deleted[table] ?? []) {
-      const missing = endsOf(row).find(([kind, id]) => !exists(db, kind, id));
+      const missing = requiredRecordsOf(row).find(([kind, id]) => !exists(db, kind, id));
       if (missing) {
-        if (table === 'links') handOver(db, row, missing[1]);
+        if (table === 'links') postponeLink(db, row, missing[1]);
         continue;
       }
       const known = columns.filter((column) => column in row);
@@ -50,12 +50,12 @@ export function restoreRows(db: Database, deleted: DeletedRows): void {
       );
     }
   }
-  // No picture is better than one that is gone: an item with that can't be saved.
-  db.run(`UPDATE items SET image_media_id = NULL WHERE ${isLost('image_media_id', 'media_assets')}`);
+  // An item that refers to a deleted image couldn't be saved.
+  db.run(`UPDATE items SET image_media_id = NULL WHERE ${isDangling('image_media_id', 'media_assets')}`);
 }
 
-/** Gives a link to the entry that brings its missing end back: a document, or an item with its book. */
-const handOver = (db: Database, link: Row, missingId: Stored): void =>
+/** Moves a link to the log entry that will restore its missing end: that of a document, or of an item's book. */
+const postponeLink = (db: Database, link: Row, missingId: Stored): void =>
   db.run(
     `UPDATE activity_events SET restore_payload = json_set(restore_payload, '$.rows.links[#]', json(:link))
      WHERE kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload) AND (
@@ -65,11 +65,11 @@ const handOver = (db: Database, link: Row, missingId: Stored): void =>
   );
 
 type Stored = Value | undefined;
-type End = [table: string | undefined, id: Stored];
+type RecordKey = [table: string | undefined, id: Stored];
 
-/** The records without which a row is nothing. */
-const endsOf = (row: Row): End[] =>
-  Object.entries(row).flatMap(([column, id]): End[] => {
+/** The records that a row refers to, and can't exist without. */
+const requiredRecordsOf = (row: Row): RecordKey[] =>
+  Object.entries(row).flatMap(([column, id]): RecordKey[] => {
     if (!column.endsWith('_id') || column in OPTIONAL_REFERENCES) return [];
     const kind = row[column.replace(/id$/, 'type')] as TagEntityType;
     return [[REFERENCES[column] ?? TAG_ENTITY_TABLES[kind], id]];

@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import type { DocumentAnswer, DocumentRecord, DocumentRevisionRecord } from '../../../shared/records';
+import type { DocumentRecord, DocumentResult, DocumentRevisionRecord } from '../../../shared/records';
 import { getDocumentById, withProjectList } from '../documents/read';
 import { mapDocumentRevision } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { logDocumentActivity } from './activity';
 
 const KEPT_REVISIONS = 20;
-// Not by their time: with the clock set back, each new one would count as the oldest and go at once.
+// Not sorted by time: if the clock was set back, each new revision would count as the oldest, and be deleted at once.
 const NEWEST_FIRST = 'WHERE document_id = :id ORDER BY rowid DESC LIMIT :limit';
 
-/** Keeps a document as it is now, before it changes, and lets go of its oldest revisions. */
+/** Adds a revision with the current state of a document, and deletes the oldest ones. Call this before a change. */
 export function insertDocumentRevision(ws: WorkspaceDatabase, document: DocumentRecord): void {
   ws.database.run(
     `INSERT INTO document_revisions (id, document_id, project_id, title, content, word_count, created_at)
@@ -39,11 +39,11 @@ const listDocumentRevisions = (
     .rows(`SELECT * FROM document_revisions ${NEWEST_FIRST}`, { ':id': documentId, ':limit': limit })
     .map(mapDocumentRevision);
 
-/** The state that it replaces becomes a revision itself, so a restore can be taken back. */
+/** Restores a revision. The replaced state becomes a revision itself, so that this can be undone. */
 async function restoreDocumentRevision(
   ws: WorkspaceDatabase,
   { revisionId }: { revisionId: string },
-): Promise<DocumentAnswer & { revisions: DocumentRevisionRecord[] }> {
+): Promise<DocumentResult & { revisions: DocumentRevisionRecord[] }> {
   const row = ws.database.first('SELECT * FROM document_revisions WHERE id = :id', { ':id': revisionId });
   if (!row) throw new Error(`Revision not found: ${revisionId}`);
   const { documentId, title, content, wordCount } = mapDocumentRevision(row);

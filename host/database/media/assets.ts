@@ -33,7 +33,7 @@ function getMediaAssetByFilePath(
   return row && mapMediaAsset(row);
 }
 
-/** Lists a file among the project's media, once. The caller persists. */
+/** Adds a file to the project's media library, unless it is already there. The caller persists. */
 export const registerMediaAsset = (
   ws: WorkspaceDatabase,
   asset: NewAsset,
@@ -62,7 +62,7 @@ export function writeMediaAsset(
   return getMediaAssetById(ws, id);
 }
 
-/** Refuses an image that a story record of the project cannot show. */
+/** Throws if the record of a character, place or the like can't use the image. */
 export function validateEntityImage(ws: WorkspaceDatabase, imageId: unknown, projectId: string): void {
   if (imageId === null) return;
   if (typeof imageId !== 'string') throw new Error('Invalid entity image.');

@@ -15,8 +15,8 @@ export const isPathInsideWorkspace = (ws: WorkspaceDatabase, path: string): bool
   `${normalized(path)}/`.startsWith(`${normalized(ws.workspacePath)}/`);
 
 /**
- * The file of a cover. Outside the workspace it is only one that the author has just chosen: a library from somebody else
- * may name any file of this computer or another one.
+ * Returns the file of a cover, or null if it must not be read. Outside the workspace, that is any file that the library
+ * already refers to: a foreign library may name private files. Only a file that the author has just chosen may be read.
  */
 export function findCover(ws: WorkspaceDatabase, path: string): string | null {
   const isListed = () =>
@@ -28,7 +28,7 @@ export function findCover(ws: WorkspaceDatabase, path: string): string | null {
   return findInWorkspace(ws.workspacePath, path) ?? (isListed() ? null : path);
 }
 
-/** Whoever stores a cover looks at it first: only a picture may come into the workspace. */
+/** Reads a cover that the author has chosen. Throws if it is no image, so that nothing else gets into the workspace. */
 export async function readCover(ws: WorkspaceDatabase, path: string): Promise<BookCoverImage> {
   const file = findCover(ws, path);
   if (!file) throw missingCover();
@@ -36,8 +36,8 @@ export async function readCover(ws: WorkspaceDatabase, path: string): Promise<Bo
 }
 
 /**
- * Puts the image that the author has chosen for a book's front cover into the workspace and lists it among the media.
- * Answers the path to store: the given one for what lies in the workspace already, and for what is no image.
+ * Copies a book's new front cover into the workspace, and adds it to the media library. Returns the path to store. That
+ * is `sourcePath` itself if the file is in the workspace already or is no image.
  */
 export async function ensureManuscriptCoverStored(
   ws: WorkspaceDatabase,
@@ -53,11 +53,11 @@ export async function ensureManuscriptCoverStored(
   if (!findCover(ws, sourcePath)) throw missingCover();
   const covers = join(ws.workspacePath, 'covers');
   await mkdir(covers, { recursive: true });
-  // A workspace from somebody else may hold ids that lead out of the folder.
+  // In a foreign workspace, an id may be a path that leads out of the folder.
   const safeName = /^[a-z\d-]+$/i.test(book.id) ? book.id : randomUUID();
   const stored = join(covers, `${safeName}${ext.toLowerCase()}`);
   ws.addFile(stored);
-  // A copy that fails half-way must leave the book its earlier cover.
+  // Atomically, so that the book keeps its earlier cover if copying fails.
   await writeFileAtomically(stored, await readRegularFile(sourcePath));
   registerMediaAsset(ws, { projectId: book.projectId, title: `Cover · ${book.title}`, filePath: stored });
   return stored;

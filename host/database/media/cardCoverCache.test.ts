@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import type { CoverImage } from '../../../shared/records';
 import { BookCardCoverCache } from './cardCoverCache';
 
-/** A cache over made-up files, whose loads end when the test says so. */
+/** A cache for fake files. The test decides when each load ends. */
 function newCache(options: { entryBudget?: number; byteBudget?: number } = {}) {
   const stamps = new Map<string, string>();
   const running = new Map<string, (cover: CoverImage) => void>();
@@ -85,13 +85,13 @@ test('the cover not seen for longest makes room', async () => {
   await read('a');
   await read('b');
   await cache.read('w', 'a');
-  await read('c'); // b goes
+  await read('c'); // removes b from the cache
   await cache.read('w', 'a');
   expect(loaded).toEqual(['a', 'b', 'c']);
   expect((await read('large', 'x'.repeat(11)))?.src).toHaveLength(11);
   await cache.read('w', 'a');
   expect(loaded).toEqual(['a', 'b', 'c', 'large']);
-  await read('b', 'x'.repeat(10)); // fills the room alone
+  await read('b', 'x'.repeat(10)); // fills the whole byte budget
   await read('a');
 });
 

@@ -2,7 +2,7 @@ import { realpath, stat } from 'node:fs/promises';
 import type { CoverImage } from '../../../shared/records';
 import { readBookCoverImage } from './images';
 
-/** Which file it is, and a stamp that changes with its content. */
+/** The real path of a file, and a stamp that changes with its content. */
 interface FileIdentity {
   path: string;
   stamp: string;
@@ -18,16 +18,16 @@ interface CacheOptions {
 const BOOK_CARD_COVER_BOUNDS = { width: 480, height: 660 };
 const MOST_LOADS_AT_ONCE = 3;
 
-/** Small pictures of books' covers, so that a page of books shows without reading every cover again. */
+/** An LRU cache of cover thumbnails, for pages with many books. */
 export class BookCardCoverCache {
   readonly #options: Required<CacheOptions>;
-  /** The least recently used first. */
+  /** The cached thumbnails, the least recently used first. */
   readonly #entries = new Map<string, { cover: CoverImage; bytes: number }>();
   readonly #loads = new Map<string, Promise<CoverImage | null>>();
   readonly #waiting: (() => void)[] = [];
   #bytes = 0;
   #running = 0;
-  /** Grows with every `clear`: what began before it must not answer any more. */
+  /** Incremented by `clear`: a load that began before returns null. */
   #epoch = 0;
 
   constructor(options: CacheOptions = {}) {
@@ -40,7 +40,7 @@ export class BookCardCoverCache {
     };
   }
 
-  /** The small picture of a cover, or null when there is none to show. Never fails. */
+  /** Returns the thumbnail of a cover, or null if there is none. Never throws. */
   async read(databasePath: string, sourcePath: string): Promise<CoverImage | null> {
     const epoch = this.#epoch;
     const file = await this.#options.identify(sourcePath).catch(() => null);
@@ -66,7 +66,7 @@ export class BookCardCoverCache {
 
   async #start(key: string, sourcePath: string, file: FileIdentity): Promise<CoverImage | null> {
     const epoch = this.#epoch;
-    const load = this.#inTurn(async () => {
+    const load = this.#runLimited(async () => {
       if (epoch !== this.#epoch) return null;
       const cover = await this.#options.load(file.path);
       const { path, stamp } = await this.#options.identify(sourcePath);
@@ -81,8 +81,8 @@ export class BookCardCoverCache {
     return cover;
   }
 
-  /** Runs the loads in the order of their requests, a few at a time: decoding covers is heavy work. */
-  async #inTurn<T>(load: () => Promise<T>): Promise<T> {
+  /** Runs loads in the order of their requests, and only a few at a time, because decoding images is slow. */
+  async #runLimited<T>(load: () => Promise<T>): Promise<T> {
     if (this.#running < MOST_LOADS_AT_ONCE) this.#running++;
     else await new Promise<void>((resolve) => this.#waiting.push(resolve));
     try {
@@ -106,7 +106,7 @@ export class BookCardCoverCache {
     }
   }
 
-  /** Lets go of what the same file held before. */
+  /** Removes the thumbnails of earlier versions of a file. */
   #dropOlder(prefix: string, current: string): void {
     for (const key of this.#entries.keys()) if (key !== current && key.startsWith(prefix)) this.#drop(key);
   }

@@ -7,8 +7,8 @@ import { persistAndList } from './list';
 import { removeUses } from './uses';
 
 /**
- * Takes an image out of the library and out of everything that shows it. Its file stays, for the day it is brought back
- * from its entry in the activity log.
+ * Deletes an image from the media library, and from all records and texts that use it. The file stays, so that the
+ * image can be restored from the activity log.
  */
 export async function deleteMediaAsset(
   ws: WorkspaceDatabase,

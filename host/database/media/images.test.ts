@@ -50,7 +50,7 @@ test('a file outside the workspace is not even asked for, but the workspace may 
   const elsewhere = await mkdtemp(join(tmpdir(), 'lorewick-'));
   await symlink(folder, join(elsewhere, 'workspace'));
   const linked = join(elsewhere, 'workspace/lighthouse.png');
-  // Only the disk knows that this leads back into the folder.
+  // Without accessing the disk, nothing shows that this link leads back into the folder.
   expect(findInWorkspace(folder, linked)).toBeNull();
   for (const written of [linked, path])
     expect(findInWorkspace(join(elsewhere, 'workspace'), written)).toBe(path);

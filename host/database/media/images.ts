@@ -9,9 +9,9 @@ export interface Size {
 }
 
 export interface BookCoverImage extends Size {
-  /** The file as it is; `width` and `height` are those of the picture in it. */
+  /** The original file. `width` and `height` are the size of its image. */
   data: Buffer;
-  /** A data address of the picture, made smaller when it is large. */
+  /** A data URL of the image, scaled down if it is large. */
   preview: string;
 }
 
@@ -33,13 +33,13 @@ export async function readBookCoverImage(filePath: string, bounds?: Size): Promi
   if (!data) throw missingCover();
   const size = await measure(data);
   const side = LONGEST_PREVIEW_SIDE;
-  // A page shows dozens of covers on cards, and a photo as PNG is ten times as large.
+  // WebP, because a page may show dozens of covers, and as PNG a photo is ten times as large.
   const shown = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side }), 'webp'));
   if (!shown) throw new Error('The assigned book cover is not a readable image.');
   return { data, ...size, preview: toDataUrl(shown, 'image/webp') };
 }
 
-/** Covers are looked at before a book is written: a file that is no picture would leave an empty page. */
+/** Reads a book's cover for an export. Throws if it is no image, which would leave an empty page in the book. */
 export async function readStoredCover(workspacePath: string, filePath: string): Promise<BookCoverImage> {
   const file = findInWorkspace(workspacePath, filePath);
   if (!file) throw missingCover();
@@ -47,8 +47,8 @@ export async function readStoredCover(workspacePath: string, filePath: string): 
 }
 
 /**
- * The picture behind the `src` of a document's image, or null when there is none. `sizeShown` tells how large, in
- * CSS pixels, a picture of a given size will stand on the page: more dots than a printer sets are left out.
+ * Returns the image for an `src` attribute, or null if there is none. `sizeShown` returns how large an image will be on
+ * the page, in CSS pixels. A higher resolution than printers have is reduced.
  */
 export async function resolveDocxImage(
   workspacePath: string,
@@ -59,44 +59,44 @@ export async function resolveDocxImage(
   const size = file && (await measure(file));
   if (!size) return null;
   const shown = sizeShown(size);
-  const dots = PRINT_DPI / SCREEN_DPI;
-  const printed = fitInto(size, { width: shown.width * dots, height: shown.height * dots });
+  const scale = PRINT_DPI / SCREEN_DPI;
+  const printed = fitInto(size, { width: shown.width * scale, height: shown.height * scale });
   const data = await encode(file, printed);
   return data && { data, type: 'png', ...size };
 }
 
-/** What a printed page of that size in inches shows of a picture. */
-export const dotsOfPage = (page: Size): Size => ({
+/** The size in pixels of a printed page whose size is given in inches. */
+export const pixelsOfPage = (page: Size): Size => ({
   width: page.width * PRINT_DPI,
   height: page.height * PRINT_DPI,
 });
-/** The editor's widest text has 1056 pixels, and a fine screen two dots for each. */
-export const DOTS_OF_SCREEN: Size = { width: 2112, height: Number.POSITIVE_INFINITY };
+/** The most that the editor can show: its text has up to 1056 CSS pixels, and a high-resolution screen two for each. */
+export const SCREEN_PIXELS: Size = { width: 2112, height: Number.POSITIVE_INFINITY };
 
 let lastRead: Promise<unknown> = Promise.resolve();
 
 /**
- * A picture's file for a place that shows no more than so many dots. A photo has many times as many, or lies on its
- * side: printed files would swell with it, and the way to the window would be blocked for seconds. Every other picture
- * stays as it is. One after the other: photos that are scaled all at once keep what the author writes from being saved.
+ * Reads an image, scales it down to at most `bounds` and rotates it upright. A photo as it comes from a camera would
+ * bloat exported files, and sending it to the window would take seconds. If nothing has to change, returns the original
+ * file. Scales one image after another: many at once would delay saving.
  */
-export function readFitted(path: string, dots: Size): Promise<Buffer> {
-  const read = lastRead.then(async () => fit(await readFile(path), dots));
+export function readFitted(path: string, bounds: Size): Promise<Buffer> {
+  const read = lastRead.then(async () => fit(await readFile(path), bounds));
   lastRead = read.catch(() => {});
   return read;
 }
 
-async function fit(data: Buffer, dots: Size): Promise<Buffer> {
-  if (!typeOfBytes(data)) return data; // a drawing, for one, has no dots
+async function fit(data: Buffer, bounds: Size): Promise<Buffer> {
+  if (!typeOfBytes(data)) return data; // such as an SVG, which has no pixels
   try {
     const image = await decode(data);
     const { autoOrient, orientation = 1, hasAlpha, pages = 1 } = await image.metadata();
-    const size = fitInto(autoOrient, dots);
+    const size = fitInto(autoOrient, bounds);
     if (pages > 1 || (orientation === 1 && size.width === autoOrient.width)) return data;
     const fitted = image.resize(size.width, size.height, { fit: 'fill' });
     return await (hasAlpha ? fitted.png() : fitted.jpeg({ quality: 92 })).toBuffer();
   } catch {
-    return data; // the browser may know better
+    return data; // the browser may be able to decode it
   }
 }
 
@@ -107,7 +107,7 @@ async function readSource(workspacePath: string, source: string): Promise<Buffer
   return picture && readFile(picture.path).catch(() => null);
 }
 
-/** A picture cut off at its end is still shown, as browsers do. Phones store photos lying on their side. */
+/** Decodes incomplete images too, as browsers do, and rotates photos as their metadata says. */
 async function decode(data: Buffer) {
   const { default: sharp } = await import('sharp'); // loading it would delay the start of the application
   return sharp(data, { failOn: 'error' }).autoOrient();
@@ -130,11 +130,11 @@ async function encode(
   format: 'png' | 'webp' = 'png',
 ): Promise<Buffer | null> {
   const image = (await decode(data)).resize(width, height, { fit: 'fill' });
-  const encoded = format === 'png' ? image.png() : image.webp({ effort: 1 }); // more takes twice as long for nothing
+  const encoded = format === 'png' ? image.png() : image.webp({ effort: 1 }); // a higher effort takes twice as long, without a benefit
   return encoded.toBuffer().catch(() => null);
 }
 
-/** The size that keeps the proportions and is at most `bounds`; no picture becomes larger. */
+/** Scales a size down until it fits into `bounds`. Keeps the proportions, and never scales up. */
 function fitInto(size: Size, bounds: Size): Size {
   const scale = Math.min(1, bounds.width / size.width, bounds.height / size.height);
   const scaled = (side: number) => Math.max(1, Math.round(side * scale));

@@ -16,7 +16,7 @@ interface PageInput {
   offset?: number;
 }
 
-/** The project's images, the last changed first, with those that its texts have begun to use. */
+/** The images in the project's media library, the last changed first. Adds those that only its texts use so far. */
 export async function getMediaAssets(ws: WorkspaceDatabase, projectId: string): Promise<MediaAssetRecord[]> {
   await syncProjectMediaAssets(ws, projectId);
   return readAssets(ws, projectId);
@@ -27,20 +27,20 @@ export async function getMediaAssetsPage(ws: WorkspaceDatabase, input: PageInput
   return readPage(ws, input);
 }
 
-/** For each database the count of changes up to which the images of each project's texts are listed. */
-const listedAt = new WeakMap<Database, Map<string, number>>();
+/** The database's change count after the last sync of each project. While it stays the same, no new sync is needed. */
+const syncedAt = new WeakMap<Database, Map<string, number>>();
 
 async function syncProjectMediaAssets(ws: WorkspaceDatabase, projectId: string): Promise<void> {
   const { database } = ws;
   const { changes } = database;
-  const listed = listedAt.get(database) ?? new Map<string, number>();
-  if (listed.get(projectId) === changes) return; // no need to read all texts for the next page
+  const synced = syncedAt.get(database) ?? new Map<string, number>();
+  if (synced.get(projectId) === changes) return; // no need to read all texts for the next page
   await writeUsedImages(ws, projectId);
   if (database.changes !== changes) await ws.persist();
-  listedAt.set(database, listed.set(projectId, database.changes));
+  syncedAt.set(database, synced.set(projectId, database.changes));
 }
 
-/** Ends a change of the project's media: writes it to the file, and answers as many images as were asked for. */
+/** Persists a change of the project's media library, and returns its images, at most `returnLimit`. */
 export async function persistAndList(
   ws: WorkspaceDatabase,
   projectId: string,
@@ -53,7 +53,7 @@ export async function persistAndList(
     : readPage(ws, { projectId, limit: returnLimit }).assets;
 }
 
-// Images that were imported together are milliseconds apart, which datetime() leaves off.
+// Images that were imported together differ only by milliseconds, which datetime() cuts off.
 const NEWEST_FIRST = 'ORDER BY datetime(updated_at) DESC, updated_at DESC, id';
 
 const readAssets = (ws: WorkspaceDatabase, projectId: string): MediaAssetRecord[] =>

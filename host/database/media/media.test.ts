@@ -14,7 +14,7 @@ const PNG = await sharp({ create: { width: 4, height: 3, channels: 3, background
 const pictures = await mkdtemp(join(tmpdir(), 'lorewick-pictures-'));
 afterAll(() => rm(pictures, { recursive: true }));
 
-/** A file outside the workspace, as its author brings it. */
+/** Creates a file outside the workspace, for importing it. */
 async function picture(name: string, bytes: Buffer | string = PNG): Promise<string> {
   await writeFile(join(pictures, name), bytes);
   return join(pictures, name);
@@ -100,7 +100,7 @@ describe('the media library', () => {
       ]);
     }
     expect(await readdir(join(ws.workspacePath, 'covers'))).toHaveLength(1);
-    // Neither does a click on what the library says of itself bring it in.
+    // If the author chooses the foreign cover that the library suggests, it isn't copied into the workspace either.
     await expect(ws.setManuscriptCover({ manuscriptId, coverImagePath: foreign })).rejects.toThrow('cover');
   });
 

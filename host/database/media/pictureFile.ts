@@ -1,25 +1,25 @@
 import { closeSync, openSync, readSync, realpathSync, statSync } from 'node:fs';
 import { normalize } from 'node:path';
 import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
-import { isWrittenInside } from '../registry/workspacePaths';
+import { isLexicallyInside } from '../registry/workspacePaths';
 
 /**
- * The real place of a file in a workspace, null for any other: dots in the path or a link inside the workspace may
- * lead out of it, and reading a pipe would never end. Whoever opens the file takes the answer, not the path asked for.
+ * Returns the real path of a regular file in the workspace, and null for any other: ".." or a symbolic link may lead
+ * out of the workspace, and reading a pipe would never end. Open only the returned path, not `filePath`.
  */
 export function findInWorkspace(workspacePath: string, filePath: string): string | null {
   try {
     const root = realpathSync(workspacePath);
-    // Windows greets another computer with the author's login as soon as it is asked for a file there.
-    if (!isWrittenInside(filePath, workspacePath) && !isWrittenInside(filePath, root)) return null;
+    // First compare the texts of the paths: to look for a file on another computer, Windows sends the login there.
+    if (!isLexicallyInside(filePath, workspacePath) && !isLexicallyInside(filePath, root)) return null;
     const file = realpathSync(filePath);
-    return isWrittenInside(file, root) && statSync(file).isFile() ? file : null;
+    return isLexicallyInside(file, root) && statSync(file).isFile() ? file : null;
   } catch {
     return null;
   }
 }
 
-/** The file behind the source of an image: a plain path, or the address under which the interface shows it. */
+/** The file path for an image's `src`, which is a path or a URL of `toAuthorMediaUrl`. */
 export function imageFilePath(source: string): string {
   const path = parseAuthorMediaFilePath(source);
   return path && normalize(path);
@@ -31,8 +31,8 @@ export interface PictureFile {
 }
 
 /**
- * The picture that a text or a cover names. Everything that leaves the machine finds its pictures here: a pasted text
- * or a foreign workspace may name any file of the author's disk.
+ * Returns the image file that a text or a cover refers to. Everything that leaves the computer must get its images
+ * through this function: a pasted text or a foreign workspace may refer to any file on the author's disk.
  */
 export function findPicture(workspacePath: string, source: string): PictureFile | null {
   const path = findInWorkspace(workspacePath, imageFilePath(source));
@@ -40,7 +40,7 @@ export function findPicture(workspacePath: string, source: string): PictureFile 
   return type ? { path, type } : null;
 }
 
-/** Null for a file that is no picture. */
+/** The MIME type of an image file, or null for any other file. */
 export function typeOfPicture(path: string): string | null {
   const start = Buffer.alloc(12);
   try {
@@ -56,7 +56,7 @@ export function typeOfPicture(path: string): string | null {
   }
 }
 
-/** Names do not tell: pictures saved from the web are often called ".jpg" whatever they are. */
+/** Detects the MIME type by the first bytes. Extensions are unreliable: images from the web are often all ".jpg". */
 export function typeOfBytes(data: Buffer): string | null {
   const starts = (text: string, at = 0) => data.toString('latin1', at, at + text.length) === text;
   if (starts('\x89PNG\r\n\x1a\n')) return 'image/png';

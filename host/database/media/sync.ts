@@ -7,7 +7,7 @@ import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { registerMediaAsset } from './assets';
 import { isPathInsideWorkspace } from './bookCovers';
 
-/** Lists the images that the project's books and texts use among its media. The caller persists. */
+/** Adds all images that the project's books and texts use to its media library. The caller persists. */
 export async function writeUsedImages(ws: WorkspaceDatabase, projectId: string): Promise<void> {
   for (const path of usedImages(ws, projectId)) {
     if (isPathInsideWorkspace(ws, path) && (await exists(path))) {
@@ -16,7 +16,7 @@ export async function writeUsedImages(ws: WorkspaceDatabase, projectId: string):
   }
 }
 
-/** The files of covers and of images in texts that are not among the project's media yet. */
+/** The files of covers and of images in texts that aren't in the project's media library yet. */
 function usedImages(ws: WorkspaceDatabase, projectId: string): Set<string> {
   const project = { ':projectId': projectId };
   const covers = ws.database.rows(

@@ -12,22 +12,22 @@ import { imageColumns } from '../schema/references';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { registerMediaAsset } from './assets';
 
-/** A deleted image, and all that showed it. */
+/** A deleted image, and everything that used it. The activity log stores this for restoring the image. */
 export interface DeletedImage {
   asset: MediaAssetRecord;
-  /** The ids of records, by their table. */
+  /** The ids of the records that used the image, by table. */
   records: Record<string, string[]>;
-  /** Sides of books, as "ID spine". */
+  /** The books that used the image on their spine or back cover, as "<book id> spine" or "<book id> back". */
   covers: string[];
   figures: (RemovedImage & { documentId: string })[];
 }
 
-/** Where records keep their image: a book's front cover by the path of its file, the others by its id. */
+/** The columns that refer to images. For a book's front cover it is the file path, for all others the image's id. */
 const RECORD_IMAGES = [...imageColumns, { table: 'documents', column: 'cover_image_path' }];
 const imageIn = (table: string, { id, filePath }: MediaAssetRecord) =>
   table === 'documents' ? filePath : id;
 
-/** `onText` sees each text before it loses the image. */
+/** Removes an image from all records and texts. `onText` is called with each document before its text changes. */
 export function removeUses(
   ws: WorkspaceDatabase,
   asset: MediaAssetRecord,
@@ -52,9 +52,9 @@ export function removeUses(
   return { asset, records: Object.fromEntries(records), covers, figures };
 }
 
-/** Brings the image back to every place that shows no other one since. */
+/** Restores an image everywhere it was used, unless another image has replaced it since. */
 export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, figures }: DeletedImage): void {
-  // A text that came back before may have brought the image along.
+  // The image may be in the media library again, if a text that uses it was restored before.
   const image = registerMediaAsset(ws, asset, asset.id);
   for (const { table, column } of RECORD_IMAGES)
     ws.database.run(
@@ -75,7 +75,7 @@ export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, fig
   }
 }
 
-/** For the day when that text is brought back, too. */
+/** Restores an image in the text of a deleted document, in case that is restored later. */
 function putIntoDeletedText(ws: WorkspaceDatabase, documentId: string, figure: RemovedImage): void {
   const deletion = `document_id = :id AND kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload)`;
   const params = { ':id': documentId };

@@ -4,14 +4,14 @@ import { writeFileAtomically } from '../file/atomicReplace';
 
 export const CONFIG_FILE = 'the-lorewick-workspaces.json';
 
-/** Which workspace folders the author uses, as stored. */
+/** The author's workspace folders, as they are stored in the `CONFIG_FILE`. */
 export interface WorkspaceRegistry {
   activeWorkspacePath: string;
   recentWorkspacePaths: string[];
   workspaceNames: Record<string, string>;
 }
 
-/** A file that is missing or holds no JSON counts as empty; one that cannot be read must never be overwritten. */
+/** A missing or invalid file counts as empty. Throws if it can't be read, so that it is never overwritten then. */
 export async function readRegistry(path: string, defaultWorkspace: string): Promise<WorkspaceRegistry> {
   const stored = await readStored(path);
   const { activeWorkspacePath: active, recentWorkspacePaths: recent, workspaceNames: names } = stored;
@@ -38,7 +38,7 @@ async function readStored(path: string): Promise<Partial<Record<keyof WorkspaceR
 export async function writeRegistry(path: string, registry: WorkspaceRegistry): Promise<void> {
   const { activeWorkspacePath, recentWorkspacePaths, workspaceNames } = registry;
   const text = JSON.stringify({ activeWorkspacePath, recentWorkspacePaths, workspaceNames }, null, 2);
-  // Nothing changes at nearly every start, and then a full disk must not keep the library closed.
+  // At most starts nothing has changed. Without this, a full disk would keep the library from opening.
   if (text === (await readFile(path, 'utf8').catch(() => null))) return;
   await mkdir(dirname(path), { recursive: true });
   await writeFileAtomically(path, text);
@@ -46,7 +46,7 @@ export async function writeRegistry(path: string, registry: WorkspaceRegistry): 
 
 let lastChange: Promise<unknown> = Promise.resolve();
 
-/** Every change reads the whole file and writes it whole, so two at a time would undo each other. */
+/** Runs changes one after another. Each reads and writes the whole file, so parallel ones would undo each other. */
 export function changeRegistry<T>(change: () => Promise<T>): Promise<T> {
   const result = lastChange.then(change);
   lastChange = result.catch(() => {});

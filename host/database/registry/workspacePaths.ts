@@ -1,16 +1,16 @@
 import { realpathSync } from 'node:fs';
 import { isAbsolute, relative, resolve, sep } from 'node:path';
 import { DEVICE_NAME } from '../../../shared/publication/exportFileName';
-import { isHere } from './silentFolders';
+import { existsWithoutHanging } from './unresponsiveFolders';
 
-/** The one form of a path by which folders are compared: links resolved, and the letter case that the disk has. */
+/** Normalizes a path for comparisons: resolves symbolic links, and takes the letter case from the disk. */
 export function normalizeWorkspacePath(path: string): string {
   const absolute = resolve(path);
-  if (!isHere(absolute)) return absolute;
+  if (!existsWithoutHanging(absolute)) return absolute;
   for (const canonical of [realpathSync.native, realpathSync]) {
     try {
       return canonical(absolute);
-    } catch {} // some network drives refuse the system's own call
+    } catch {} // some network drives don't support the native call
   }
   return absolute;
 }
@@ -24,12 +24,12 @@ export function uniquePaths(paths: (string | null | undefined)[]): string[] {
 
 /** Whether `path` is `folder` or lies somewhere below it. */
 export const isInside = (path: string, folder: string): boolean =>
-  isWrittenInside(normalizeWorkspacePath(path), normalizeWorkspacePath(folder));
+  isLexicallyInside(normalizeWorkspacePath(path), normalizeWorkspacePath(folder));
 
-/** As `isInside`, for two paths as they are written: the disk is not asked. */
-export function isWrittenInside(path: string, folder: string): boolean {
-  const way = relative(folder, path);
-  return !isAbsolute(way) && way.split(sep)[0] !== '..';
+/** As `isInside`, but compares the paths only as texts, without accessing the disk. */
+export function isLexicallyInside(path: string, folder: string): boolean {
+  const fromFolder = relative(folder, path);
+  return !isAbsolute(fromFolder) && fromFolder.split(sep)[0] !== '..';
 }
 
 export function slugifyWorkspaceName(name: string): string {

@@ -55,9 +55,7 @@ import {
   textReader,
 } from './readers';
 
-/*
- * One function a table. The order of the fields is the order of the keys where a record is written out as JSON.
- */
+/* Functions that convert the rows of each table to records. JSON files have the fields in the same order. */
 
 export const mapProject = (row: Row): ProjectRecord => ({
   id: asString(row.id),
@@ -225,7 +223,7 @@ export const mapAuthor = (row: Row): ContributorRecord => ({
   updatedAt: asString(row.updated_at),
 });
 
-/** Nothing when an end of the link is of no known kind; lists leave such rows out. */
+/** Returns null if the link is to an unknown type of record. Lists leave such links out. */
 export const mapLink = (row: Row): LinkRecord | null => {
   const { source_type: sourceType, target_type: targetType } = row;
   if (!isLinkEntityType(sourceType) || !isLinkEntityType(targetType)) return null;
@@ -316,8 +314,8 @@ export const mapAIMemory = (row: Row): StoryMemoryRecord => ({
 });
 
 /**
- * A key that an older version kept in the workspace is only reported, never read: in a workspace that came
- * from another computer it could not be decrypted, and the workspace would not show.
+ * Older versions stored an API key in the workspace. It isn't read, only its existence: if the workspace comes from
+ * another computer, decrypting the key would fail, and the workspace wouldn't open.
  */
 export const mapAIProvider = (row: Row): AIProviderRecord => ({
   id: asString(row.id),

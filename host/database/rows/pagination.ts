@@ -1,4 +1,4 @@
-/** The longest activity list; also the length when the asked one is no number. */
+/** The maximum length of an activity list, and its length if the requested one is no number. */
 export const MAX_ACTIVITY_LIST_LIMIT = 200;
 export const DEFAULT_MEDIA_PAGE_LIMIT = 60;
 export const MAX_MEDIA_PAGE_LIMIT = 200;

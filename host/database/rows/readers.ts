@@ -2,18 +2,18 @@ import type { SocialLinks } from '../../../shared/records/storyBible';
 import type { Row } from '../engine';
 
 /*
- * Column values come from files that older versions and foreign writers touched.
- * Reading never fails: what is missing or unreadable becomes the empty value of its kind.
+ * Parsers for column values, which older versions or other programs may have written. They never throw: a missing or
+ * invalid value becomes the empty value of its type.
  */
 
 export const asString = (value: unknown): string =>
   value === null || value === undefined ? '' : typeof value === 'string' ? value : String(value);
 
-/** The column of a record's field. */
+/** The column for a field: "projectId" is stored in "project_id". */
 export const columnOf = (field: string): string =>
   field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
-/** Reads the named texts of a row; the columns' names are worked out once. */
+/** Returns a function that reads the given text fields of a row. The names of their columns are computed only once. */
 export function textReader<Name extends string>(names: readonly Name[]): (row: Row) => Record<Name, string> {
   const columns = names.map((name) => [name, columnOf(name)] as const);
   return (row) => {
@@ -36,7 +36,7 @@ export const nullableNumber = (value: unknown): number | null =>
 
 export const asFlag = (value: unknown): boolean => asNumber(value) === 1;
 
-/** The parsed text, or undefined when there is none or it is no JSON. */
+/** Parses JSON. Returns undefined if the value isn't valid JSON text. */
 export function parseJson(value: unknown): unknown {
   if (typeof value !== 'string' || value === '') return undefined;
   try {

@@ -2,9 +2,9 @@ import type { Database } from '../engine';
 import { INDEXES, TRIGGERS } from './indexes';
 import { JOINT_KEYS, TABLES } from './tables';
 
-/** Creates the tables, columns, indexes and triggers that a database lacks; what it has stays as it is. */
+/** Creates missing tables, columns, indexes and triggers. Existing ones stay as they are, except foreign triggers. */
 export function applySchema(db: Database): void {
-  db.run('PRAGMA foreign_keys = ON'); // until the first save: see WorkspaceDatabase.persist
+  db.run('PRAGMA foreign_keys = ON'); // they are enforced until the first save: see WorkspaceDatabase
   dropForeignTriggers(db);
   for (const [table, columns] of Object.entries(TABLES)) {
     const parts = Object.entries(columns).map(([name, definition]) => `${name} ${definition}`);
@@ -20,7 +20,7 @@ export function applySchema(db: Database): void {
   }
 }
 
-/** A library brings texts, never instructions: with one that deletes, the next save would empty the book. */
+/** Drops all triggers that aren't ours. In a foreign library, one could delete the author's texts at the next save. */
 export function dropForeignTriggers(db: Database): void {
   const own = new Set(Object.entries(TRIGGERS).map(([name, rule]) => `CREATE TRIGGER ${name} ${rule}`));
   for (const { name, sql } of db.rows("SELECT name, sql FROM sqlite_master WHERE type = 'trigger'")) {

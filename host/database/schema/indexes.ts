@@ -1,6 +1,6 @@
 import { TAG_ENTITY_TABLES } from '../tags/rules';
 
-/** Each index by the table and the columns that it covers. */
+/** The table and columns of each index. */
 export const INDEXES: Record<string, string> = {
   idx_ai_memories_project_id: 'ai_memories(project_id)',
   idx_ai_memories_updated_at: 'ai_memories(updated_at)',
@@ -41,7 +41,7 @@ export const INDEXES: Record<string, string> = {
 const afterDeleting = (table: string, dependent: string, condition: string): string =>
   `AFTER DELETE ON ${table} BEGIN DELETE FROM ${dependent} WHERE ${condition}; END`;
 
-/** They do what the foreign keys declare: keys are not enforced while a workspace is open. */
+/** These triggers delete dependent rows. Foreign keys don't, because they are enforced only until the first save. */
 export const TRIGGERS: Record<string, string> = {
   reference_book_deleted: afterDeleting('documents', 'reference_books', 'manuscript_id = OLD.id'),
   reference_entry_deleted: afterDeleting('reference_entries', 'reference_books', 'reference_id = OLD.id'),

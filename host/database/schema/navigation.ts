@@ -1,10 +1,10 @@
 import type { NavLayoutNode } from '../../../shared/records';
 
-/** A stored layout may hold anything, and must not keep the workspace closed. */
+/** Checks a stored layout: it may be invalid, and must not keep the workspace from opening. */
 const isLayout = (nodes: unknown): boolean =>
   Array.isArray(nodes) && nodes.every((node) => node && isLayout(node.children ?? []));
 
-/** Moves the reference library under the library, where the author left it at its first place. */
+/** Makes the reference library a child of the library, unless the author has moved it from its original position. */
 export function reconcileReferenceLibraryNavigation(layout: NavLayoutNode[]): NavLayoutNode[] {
   if (!isLayout(layout)) return layout;
   const positionOf = (key: string) => layout.findIndex((node) => node.key === key);
@@ -20,7 +20,7 @@ export function reconcileReferenceLibraryNavigation(layout: NavLayoutNode[]): Na
   );
 }
 
-/** The list without the first node of that key, wherever it stands, and a copy of that node. */
+/** Removes the first node with this key, at any depth. Returns the remaining layout and a copy of the removed node. */
 export function removeNode(
   nodes: NavLayoutNode[],
   key: string,

@@ -2,7 +2,7 @@ import type { Database } from '../engine';
 import { TAG_ENTITY_TABLES } from '../tags/rules';
 import { TABLES } from './tables';
 
-/** What a record can go without, by the column that names it, and the table of that. */
+/** Columns with the id of another record that may be missing, and the table of that record. */
 export const OPTIONAL_REFERENCES: Readonly<Record<string, string>> = {
   portrait_media_id: 'media_assets',
   image_media_id: 'media_assets',
@@ -13,7 +13,7 @@ export const OPTIONAL_REFERENCES: Readonly<Record<string, string>> = {
   chapter_pov_character_id: 'characters',
 };
 
-/** What refers to what: every column that names another record, in whatever table it stands. */
+/** All columns with the id of another record, and the table of that record. Column names are the same in all tables. */
 export const REFERENCES: Readonly<Record<string, string>> = {
   ...OPTIONAL_REFERENCES,
   project_id: 'projects',
@@ -26,45 +26,45 @@ export const REFERENCES: Readonly<Record<string, string>> = {
   parent_location_id: 'locations',
 };
 
-/** Where a document or a record of its project has its place. */
-const PLACES = ['project_id', 'parent_id'];
+/** Columns that say where a record belongs. They are not cleaned up here. */
+const PARENT_COLUMNS = ['project_id', 'parent_id'];
 
-/** They name what is gone, for the day when it comes back. */
+/** Tables that may refer to deleted records, because these can be restored. */
 export const HISTORY = ['document_revisions', 'activity_events'];
 
 const references = Object.entries(TABLES)
   .filter(([table]) => !HISTORY.includes(table))
   .flatMap(([table, columns]) =>
     Object.entries(columns).flatMap(([column, definition]) => {
-      const target = PLACES.includes(column) ? undefined : REFERENCES[column];
+      const target = PARENT_COLUMNS.includes(column) ? undefined : REFERENCES[column];
       return target ? { table, column, target, isNeeded: definition.includes('NOT NULL') } : [];
     }),
   );
 
 export const imageColumns = references.filter(({ target }) => target === 'media_assets');
 
-/** For a condition: the column names a record that is not there. */
-export const isLost = (column: string, target: string): string =>
+/** An SQL condition for rows whose column refers to a missing record. */
+export const isDangling = (column: string, target: string): string =>
   `${column} <> '' AND ${column} NOT IN (SELECT id FROM ${target})`;
 
-/** Deleted books, chapters and events leave their ids behind in records that outlive them. A deleted picture never does. */
-export function forgetLostReferences(db: Database, among = references): void {
+/** Clears references to missing records. Deleting a book, chapter or event leaves such references behind. */
+export function clearDanglingReferences(db: Database, among = references): void {
   for (const { table, column, target, isNeeded } of among)
-    if (!isNeeded) db.run(`UPDATE ${table} SET ${column} = NULL WHERE ${isLost(column, target)}`);
+    if (!isNeeded) db.run(`UPDATE ${table} SET ${column} = NULL WHERE ${isDangling(column, target)}`);
 }
 
-/** Takes out whatever names a record that is gone, with all that is nothing without it. */
-export function tieLooseEnds(db: Database): void {
-  forgetLostReferences(db);
+/** Clears references to missing records, and deletes rows that can't exist without them. */
+export function deleteDanglingRows(db: Database): void {
+  clearDanglingReferences(db);
   for (const { table, column, target, isNeeded } of references)
-    if (isNeeded) db.run(`DELETE FROM ${table} WHERE ${isLost(column, target)}`);
+    if (isNeeded) db.run(`DELETE FROM ${table} WHERE ${isDangling(column, target)}`);
   for (const [kind, target] of Object.entries(TAG_ENTITY_TABLES))
-    for (const [table, end] of ENDS)
-      db.run(`DELETE FROM ${table} WHERE ${end}_type = '${kind}' AND ${isLost(`${end}_id`, target)}`);
+    for (const [table, end] of TYPED_REFERENCES)
+      db.run(`DELETE FROM ${table} WHERE ${end}_type = '${kind}' AND ${isDangling(`${end}_id`, target)}`);
 }
 
-/** Here a second column tells the kind of the record. */
-const ENDS = [
+/** References to records of various types: a second column has the type. */
+const TYPED_REFERENCES = [
   ['tag_assignments', 'entity'],
   ['links', 'source'],
   ['links', 'target'],

@@ -1,9 +1,9 @@
 import type { Database } from '../engine';
 
-/** Numbers chapters, parts and sections that were written before books kept an order, by their age. */
+/** Numbers chapters, parts and sections by age, if an older version without `sort_order` has created all of them. */
 export function backfillDocumentSortOrders(db: Database): void {
   const ordered = "type IN ('chapter', 'part', 'section')";
-  // The first one answers: counting them all would read every text.
+  // LIMIT 1 stops at the first row. Counting would read all texts.
   if (db.first(`SELECT id FROM documents WHERE ${ordered} AND sort_order > 0 LIMIT 1`)) return;
   db.run(`
     UPDATE documents SET sort_order = position.number FROM (
@@ -13,7 +13,7 @@ export function backfillDocumentSortOrders(db: Database): void {
     WHERE documents.id = position.id AND position.number > 0`);
 }
 
-/** Earlier versions noted every pause in the typing: a year of it slowed each save down to a fifth of its speed. */
+/** Merges consecutive edits in the activity log. Earlier versions logged each single save, which made saving slow. */
 export function joinEditsInARow(db: Database): void {
   db.run(`
     DELETE FROM activity_events WHERE rowid IN (
@@ -25,7 +25,7 @@ export function joinEditsInARow(db: Database): void {
     )`);
 }
 
-/** Books of newsletters that were written before books had a kind. */
+/** Sets the kind of newsletters that older versions created without one. */
 export function repairNewsletterManuscriptKinds(db: Database): void {
   db.run(`
     UPDATE documents SET manuscript_kind = 'newsletter'

@@ -19,7 +19,7 @@ const upgrade = (db: Database) => {
 };
 const layout = (db: Database) => db.rows('SELECT type, name, sql FROM sqlite_master ORDER BY name');
 
-// What the first version wrote, as far as the upgrade reads or completes it.
+// The tables of the first version that the upgrade reads or extends.
 const FIRST_LAYOUT = `
   CREATE TABLE projects (id TEXT PRIMARY KEY, name TEXT NOT NULL, description TEXT, created_at TEXT NOT NULL,
     updated_at TEXT NOT NULL);

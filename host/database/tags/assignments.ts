@@ -4,7 +4,7 @@ import { ASSIGNMENT_TYPES, assignmentIds, sameTagIds, TAG_ENTITY_TABLES, tagId }
 
 const TAGGABLE_DOCUMENTS = "('manuscript', 'note', 'research')";
 
-/** The owner must be of a kind whose tags are edited, and exist in its project. */
+/** Throws if the record doesn't exist in its project, or is a document of a type without tags. */
 export function requireOwner(db: Database, { entityType, projectId, entityId }: TagOwner): void {
   if (!db.number('SELECT COUNT(*) FROM projects WHERE id = :id', { ':id': tagId(projectId) })) {
     throw new Error('TAGS_TARGET_MISSING');
@@ -30,7 +30,7 @@ export const assignedTagIds = (db: Database, entityType: TagEntityType, entityId
     .map((row) => String(row.tag_id))
     .sort();
 
-/** Gives the entity the tags of the edit, unless its tags changed since the editor read them. */
+/** Replaces the tags of a record. Throws if they have changed since the editor read them (optimistic locking). */
 export function writeAssignments(
   db: Database,
   edit: TagAssignmentEdit,

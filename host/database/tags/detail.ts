@@ -13,7 +13,7 @@ interface TaggedKind {
   group: string;
   title: 'name' | 'title';
   picture?: string;
-  /** The table that ties the entity to its books, and the column that names the entity there. */
+  /** The table that links records of this type to books, with its columns for the ids of both. */
   books?: { table: string; entity: string; document: string };
 }
 
@@ -44,16 +44,16 @@ const DOCUMENT_GROUPS: Partial<Record<string, string>> = {
   article: 'articles',
 };
 
-type ShelvedDocument = PlacedDocument & Book;
+type TitledDocument = PlacedDocument & Book;
 
-/** Where the documents of the workspace belong, read once for a whole tag. */
-class Shelves {
-  readonly #documents: Map<string, ShelvedDocument>;
+/** Finds the books that documents belong to. Reads all documents only once, when a tag's page is loaded. */
+class BookFinder {
+  readonly #documents: Map<string, TitledDocument>;
   readonly #projects: Set<string>;
 
   constructor(db: Database) {
     const rows = db.rows('SELECT id, title, type, parent_id, project_id FROM documents');
-    this.#documents = new Map(rows.map((row) => [String(row.id), readShelved(row)]));
+    this.#documents = new Map(rows.map((row) => [String(row.id), readDocument(row)]));
     this.#projects = new Set(db.rows('SELECT id FROM projects').map((row) => String(row.id)));
   }
 
@@ -61,23 +61,23 @@ class Shelves {
     return typeof id === 'string' && this.#projects.has(id);
   }
 
-  /** The book that holds the document or is it; null outside every book, undefined for a broken chain. */
-  #walkUp(documentId: string): ShelvedDocument | null | undefined {
+  /** The book that contains the document, or the document itself. Null or undefined as for `findBook`. */
+  #findBook(documentId: string): TitledDocument | null | undefined {
     const document = this.#documents.get(documentId);
     return document && findBook(document, (id) => this.#documents.get(id), { sameProject: true });
   }
 
-  /** The book of a document; within one project when that is given. */
+  /** The book of a document. If a `projectId` is given, the book must belong to that project. */
   bookOf(documentId: string, projectId?: string): Book | null {
-    const book = this.#walkUp(documentId);
+    const book = this.#findBook(documentId);
     if (!book || !this.hasProject(book.projectId)) return null;
     if (projectId !== undefined && book.projectId !== projectId) return null;
     return { id: book.id, title: book.title };
   }
 
-  /** Whether the author can get to the document from the top: nothing above it is missing or goes in a circle. */
+  /** Whether the interface can show the document: none of its ancestors is missing or part of a cycle. */
   isReachable(documentId: string): boolean {
-    const book = this.#walkUp(documentId);
+    const book = this.#findBook(documentId);
     return book !== undefined && !book?.parentId;
   }
 
@@ -93,7 +93,7 @@ class Shelves {
   }
 }
 
-const readShelved = (row: Row): ShelvedDocument => ({
+const readDocument = (row: Row): TitledDocument => ({
   id: String(row.id),
   title: String(row.title ?? ''),
   type: row.type as DocumentType,
@@ -101,23 +101,23 @@ const readShelved = (row: Row): ShelvedDocument => ({
   projectId: String(row.project_id),
 });
 
-/** Everything that carries the tag, with what its page shows of it, and the books to filter by. */
+/** All records with a tag, as the tag's page shows them, and all books, by which the page can filter them. */
 export function resolveTaggedEntities(
   db: Database,
   tag: string,
   assignments: readonly TagAssignmentRecord[],
 ): { entities: TaggedEntity[]; books: Book[] } {
-  const shelves = new Shelves(db);
+  const bookFinder = new BookFinder(db);
   const entities = TAG_ENTITY_TYPES.flatMap((kind) => {
     const ofKind = assignments.filter((assignment) => assignment.entityType === kind);
     if (!ofKind.length) return [];
     const rows = readTagged(db, tag, kind);
     const linked = readLinkedDocuments(db, tag, kind);
     return ofKind.map(({ entityId }) =>
-      describe(kind, entityId, rows.get(entityId), linked.get(entityId) ?? [], shelves),
+      describe(kind, entityId, rows.get(entityId), linked.get(entityId) ?? [], bookFinder),
     );
   });
-  return { entities, books: shelves.books() };
+  return { entities, books: bookFinder.books() };
 }
 
 const TAGGED_IDS = 'SELECT entity_id FROM tag_assignments WHERE tag_id = :tag AND entity_type = :kind';
@@ -139,7 +139,7 @@ function readTagged(db: Database, tag: string, kind: TagEntityType): Map<string,
   return new Map(rows.map((row) => [String(row.id), row]));
 }
 
-/** For contributors and references: the documents that each is tied to. */
+/** For contributors and references: the ids of the documents that each record is linked to. */
 function readLinkedDocuments(db: Database, tag: string, kind: TagEntityType): Map<string, string[]> {
   const linked = new Map<string, string[]>();
   const { books } = KINDS[kind];
@@ -161,12 +161,12 @@ function describe(
   entityId: string,
   row: Row | undefined,
   linkedDocuments: string[],
-  shelves: Shelves,
+  bookFinder: BookFinder,
 ): TaggedEntity {
   const entity = { entityType: kind, entityId, group: groupOf(kind, row) };
   if (!row) return { ...entity, name: '', projectId: null, books: [], available: false };
-  const { books, isPlaced } = place(kind, entityId, row, linkedDocuments, shelves);
-  const available = isPlaced && (kind === 'reference' || shelves.hasProject(row.project_id));
+  const { books, isValid } = findBooks(kind, entityId, row, linkedDocuments, bookFinder);
+  const available = isValid && (kind === 'reference' || bookFinder.hasProject(row.project_id));
   return {
     ...entity,
     name: String(row.name ?? ''),
@@ -183,27 +183,27 @@ function describe(
 const groupOf = (kind: TagEntityType, row: Row | undefined): string =>
   (kind === 'document' && DOCUMENT_GROUPS[String(row?.type)]) || KINDS[kind].group;
 
-/** The entity's books, and whether all that ties it to them is sound. */
-function place(
+/** The books of a record, and whether all its references to them are valid. */
+function findBooks(
   kind: TagEntityType,
   entityId: string,
   row: Row,
   linkedDocuments: string[],
-  shelves: Shelves,
-): { books: Book[]; isPlaced: boolean } {
+  bookFinder: BookFinder,
+): { books: Book[]; isValid: boolean } {
   const projectId = kind === 'reference' ? undefined : String(row.project_id);
   if (kind === 'document') {
-    const book = shelves.bookOf(entityId, projectId);
+    const book = bookFinder.bookOf(entityId, projectId);
     const isKnown = (DOCUMENT_TYPES as readonly unknown[]).includes(row.type);
-    return { books: book ? [book] : [], isPlaced: isKnown && shelves.isReachable(entityId) };
+    return { books: book ? [book] : [], isValid: isKnown && bookFinder.isReachable(entityId) };
   }
   const scope = typeof row.manuscript_id === 'string' ? [row.manuscript_id] : linkedDocuments;
-  const found = scope.map((id) => shelves.bookOf(id, projectId));
-  const isPlaced = found.every((book) => book !== null);
-  // A record belongs to a whole book, never to a part of one.
-  if (row.manuscript_id !== null && !scope.every((id) => shelves.isBook(id))) {
-    return { books: [], isPlaced: false };
+  const found = scope.map((id) => bookFinder.bookOf(id, projectId));
+  const isValid = found.every((book) => book !== null);
+  // A record can belong to a book, but not to a chapter or another document in it.
+  if (row.manuscript_id !== null && !scope.every((id) => bookFinder.isBook(id))) {
+    return { books: [], isValid: false };
   }
   const books = new Map(found.filter((book) => book !== null).map((book) => [book.id, book]));
-  return { books: [...books.values()], isPlaced };
+  return { books: [...books.values()], isValid };
 }

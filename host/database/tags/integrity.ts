@@ -7,12 +7,12 @@ export const hasTagSchema = (db: Database): boolean =>
     "SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name IN ('tags', 'tag_assignments')",
   ) > 0;
 
-/** For each database the count of changes at which its tags were last found sound. */
+/** Caches each database's change count at the last successful check. Without changes, no new check is needed. */
 const soundAt = new WeakMap<Database, number>();
 
 export const TAGS_UNSOUND = 'TAGS_INTEGRITY_INVALID';
 
-/** Fails with it unless every stored tag and assignment keeps the rules. */
+/** Throws `TAGS_UNSOUND` if a stored tag or assignment is invalid. */
 export function validateTagIntegrity(db: Database): void {
   if (soundAt.get(db) === db.changes || !hasTagSchema(db)) return;
   if (!isSound(db)) throw new Error(TAGS_UNSOUND);
@@ -28,14 +28,14 @@ function isSound(db: Database): boolean {
       areDistinct(tags.map((tag) => tag.normalized_name)) &&
       assignments.every(isSoundAssignment) &&
       areDistinct(assignments.map((row) => JSON.stringify([row.tag_id, row.entity_type, row.entity_id]))) &&
-      !hasLooseEnds(db)
+      !hasDanglingAssignments(db)
     );
   } catch {
     return false;
   }
 }
 
-/** For a library that a disk has damaged: half a tag would keep all of it closed. */
+/** Deletes invalid tags and assignments of a damaged library: a single one would keep it from opening. */
 export function dropUnsoundTags(db: Database): void {
   const breaks = (rule: (row: Row) => boolean) => (row: Row) => {
     try {
@@ -75,19 +75,19 @@ function isSoundAssignment(row: Row): boolean {
   return isDateTime(row.created_at);
 }
 
-/** Whether an assignment names a tag or an entity that is not there. */
-function hasLooseEnds(db: Database): boolean {
-  const isLoose = (table: string, column: string, where = '') =>
+/** Whether an assignment refers to a missing tag or record. */
+function hasDanglingAssignments(db: Database): boolean {
+  const isDangling = (table: string, column: string, where = '') =>
     db.number(
       `SELECT EXISTS (SELECT 1 FROM tag_assignments a WHERE ${where}
          NOT EXISTS (SELECT 1 FROM ${table} t WHERE t.id = a.${column}))`,
     ) === 1;
   const kinds = db.rows('SELECT DISTINCT entity_type FROM tag_assignments');
   return (
-    isLoose('tags', 'tag_id') ||
+    isDangling('tags', 'tag_id') ||
     kinds
       .map((row) => tagEntityType(row.entity_type))
-      .some((kind) => isLoose(TAG_ENTITY_TABLES[kind], 'entity_id', `a.entity_type = '${kind}' AND`))
+      .some((kind) => isDangling(TAG_ENTITY_TABLES[kind], 'entity_id', `a.entity_type = '${kind}' AND`))
   );
 }
 

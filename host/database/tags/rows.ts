@@ -54,7 +54,7 @@ export function requireUnique(db: Database, normalizedName: string, except = '')
   if (others) throw new Error('TAGS_DUPLICATE_NAME');
 }
 
-/** Writes a new tag and answers its id. */
+/** Inserts a tag and returns its id. */
 export function insertTag(
   db: Database,
   tag: Pick<TagRecord, 'name' | 'normalizedName' | 'colorKey'>,

@@ -1,7 +1,7 @@
 import { TAG_COLOR_KEYS, type TagColorKey } from '../../../shared/records/enumerations';
 import type { TagEntityType } from '../../../shared/records/tags';
 
-/** What can carry a tag, and where it is stored. Triggers and the groups of a tag's page follow this order. */
+/** The types of records that can have tags, and their tables. A tag's page groups the records in this order. */
 export const TAG_ENTITY_TABLES: Readonly<Record<TagEntityType, string>> = {
   document: 'documents',
   character: 'characters',
@@ -15,7 +15,7 @@ export const TAG_ENTITY_TABLES: Readonly<Record<TagEntityType, string>> = {
 };
 export const TAG_ENTITY_TYPES = Object.keys(TAG_ENTITY_TABLES) as TagEntityType[];
 
-/** Whose tags are edited together with the record; the other kinds only carry assignments. */
+/** The types of records whose tags can be edited with a `TagAssignmentEdit`. */
 export const ASSIGNMENT_TYPES: readonly TagEntityType[] = [
   'document',
   'character',
@@ -32,7 +32,7 @@ const MOST_ASSIGNMENTS = 1000;
 const isIdText = (value: unknown): value is string =>
   typeof value === 'string' && value.trim() !== '' && value.length <= LONGEST_ID;
 
-/** For ids of tags, of entities and of projects alike. */
+/** Validates an id, whether that of a tag, a record or a project. */
 export function tagId(value: unknown): string {
   if (!isIdText(value) || [...value].some((character) => character < ' ')) throw new Error('TAGS_INVALID_ID');
   return value;
@@ -50,7 +50,7 @@ export function tagEntityType(value: unknown): TagEntityType {
   return type;
 }
 
-/** The ids of an edit, sorted. */
+/** Validates the list of tag ids in an edit, and returns it sorted. */
 export function assignmentIds(value: unknown): string[] {
   if (
     !Array.isArray(value) ||

@@ -20,7 +20,7 @@ import { reviewLegacyTags } from './legacy/upgrade';
 import { insertTag, listTags, mapAssignment, mapTag, readTag, requireUnique } from './rows';
 import { TAG_ENTITY_TABLES, tagColor, tagEntityType, tagId } from './rules';
 
-/** Every request names the workspace that it was made for: an answer must never come from another one. */
+/** Each request has the path of its workspace. It is refused if another workspace has been opened meanwhile. */
 interface Request {
   workspacePath: string;
 }
@@ -30,7 +30,7 @@ type Workspace = Pick<
   'database' | 'workspacePath' | 'persist' | 'coordinateWorkspaceMutation'
 >;
 
-/** The labels of a workspace and what they are attached to. Failures are codes, which the interface translates. */
+/** The tags of a workspace and their assignments. Error messages are codes, which the interface translates. */
 export class TagStore {
   readonly #ws: Workspace;
 
@@ -173,7 +173,7 @@ export class TagStore {
     });
   }
 
-  /** Changes the tags of an entity that is not being saved otherwise. */
+  /** Changes the tags of a record without saving the record itself. */
   async saveAssignments(edit: TagAssignmentEdit): Promise<void> {
     const entityId = edit?.owner?.entityId;
     if (!entityId) throw new Error('TAGS_TARGET_MISSING');
@@ -182,8 +182,8 @@ export class TagStore {
   }
 
   /**
-   * The tags of an entity, changed as part of its save: after its row is written, before the persist.
-   * `previousId` is null when the save made the entity.
+   * Changes the tags of a record as a part of saving it. Call this after writing its row and before persisting.
+   * `previousId` is null if the record is new.
    */
   applyAssignmentEdit(
     edit: TagAssignmentEdit,
@@ -207,7 +207,7 @@ export class TagStore {
     writeAssignments(db, edit, entityType, entityId);
   }
 
-  /** The older tags that could not be turned into tags, for the author to mend. */
+  /** The free-text tags of older versions that could not be converted, for the author to correct. */
   legacyUpgradeReview(input: Request): LegacyUpgradeReview {
     return reviewLegacyTags(this.#ready(input), input.workspacePath);
   }
@@ -216,7 +216,7 @@ export class TagStore {
     if (input?.workspacePath !== this.#ws.workspacePath) throw new Error('TAGS_WORKSPACE_CHANGED');
   }
 
-  /** The database, once its tags are known to be sound. */
+  /** Returns the database. Throws if its tags are missing or invalid. */
   #ready(input: Request): Database {
     this.#requireOwnWorkspace(input);
     const db = this.#ws.database;

@@ -10,7 +10,7 @@ import {
   isElement,
   textContent,
 } from '../../../shared/text/tree';
-import { legalText } from '../../../shared/text/xml';
+import { removeIllegalCharacters } from '../../../shared/text/xml';
 import { type ImageResolver, imageRun } from './pictures';
 
 type DocxRunFormat = Pick<
@@ -57,7 +57,8 @@ export async function inlineDocx(
 ): Promise<ParagraphChild[]> {
   const runs: ParagraphChild[] = [];
   for (const node of nodes) {
-    if (!isElement(node)) pushAll(runs, node ? [new TextRun({ ...format, text: legalText(node) })] : []);
+    if (!isElement(node))
+      pushAll(runs, node ? [new TextRun({ ...format, text: removeIllegalCharacters(node) })] : []);
     else if (node.name === 'br') runs.push(lineBreak());
     else if (node.name === 'img') runs.push(await imageRun(node, resolveImage));
     else {

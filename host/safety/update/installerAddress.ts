@@ -1,5 +1,5 @@
 import { APP_DOWNLOAD_URL, APP_VERSION_CHECK_URL } from '../../../shared/identity';
-import type { ActionAnswer } from '../../../shared/records';
+import type { ActionResult } from '../../../shared/records';
 
 export const MANUAL_UPDATE_ERROR = 'Could not open update download.';
 
@@ -63,7 +63,7 @@ export async function openManualUpdate(
   arch: string,
   fetchMetadata: () => Promise<unknown>,
   open: (address: string) => Promise<boolean>,
-): Promise<ActionAnswer> {
+): Promise<ActionResult> {
   const installer = resolveInstaller(await fetchMetadata().catch(() => null), platform, arch);
   const isOpen = (installer !== null && (await open(installer))) || (await open(APP_DOWNLOAD_URL));
   return isOpen ? { ok: true, error: null } : { ok: false, error: MANUAL_UPDATE_ERROR };

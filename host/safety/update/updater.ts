@@ -1,6 +1,6 @@
 import { APP_DOWNLOAD_URL, APP_VERSION_CHECK_URL } from '../../../shared/identity';
 import type {
-  ActionAnswer,
+  ActionResult,
   UpdateAvailableEvent,
   UpdateCheckResult,
   UpdateDownloadProgress,
@@ -123,7 +123,7 @@ export class Updater {
     }
   }
 
-  async downloadAppUpdate(): Promise<ActionAnswer> {
+  async downloadAppUpdate(): Promise<ActionResult> {
     const { platform, arch, packaged, openExternal } = this.desktop;
     if (platform === 'win32' && !packaged)
       return { ok: false, error: 'In-app updates install only in the packaged app.' };

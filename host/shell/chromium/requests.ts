@@ -5,7 +5,7 @@ import {
   findDocuments,
   type ListPath,
   SentDocuments,
-  setTextsApart,
+  separateTexts,
 } from '../../../shared/bridge/documentLists';
 import {
   decode,
@@ -122,7 +122,7 @@ export class PageConnection {
       const { documents } = this;
       try {
         const packed = documents.pack(answer, path);
-        const { outline, texts } = setTextsApart(packed, path, Buffer.byteLength);
+        const { outline, texts } = separateTexts(packed, path, Buffer.byteLength);
         const isLong = texts.reduce((sum, { length }) => sum + length, 0) > longestMessage;
         const message = { id, answer: isLong ? outline : packed, documentsAt: path };
         await (isLong ? this.deliverLong(encode(message), texts, context) : this.deliver(message, context));

@@ -1,6 +1,6 @@
 import { documentIndex, resolveDocumentManuscriptId } from '../../../shared/books/documentBooks';
 import type { LinkEntityType } from '../../../shared/records';
-import { getPlaces, type Place } from '../../database/documents/read';
+import { type DocumentNode, getDocumentNodes } from '../../database/documents/read';
 import { nullableString } from '../../database/rows/readers';
 import { TAG_ENTITY_TABLES } from '../../database/tags/rules';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
@@ -75,7 +75,7 @@ function hasOutsideLink(
 }
 
 function bookReader(ws: WorkspaceDatabase, projectId: string) {
-  let documents: Place[] | undefined;
+  let documents: DocumentNode[] | undefined;
   return (type: LinkEntityType, id: string): string | null => {
     if (type !== 'document') {
       const row = ws.database.first(`SELECT manuscript_id FROM ${TAG_ENTITY_TABLES[type]} WHERE id = :id`, {
@@ -83,7 +83,7 @@ function bookReader(ws: WorkspaceDatabase, projectId: string) {
       });
       return nullableString(row?.manuscript_id);
     }
-    documents ??= getPlaces(ws, projectId);
+    documents ??= getDocumentNodes(ws, projectId);
     const document = documentIndex(documents)(id);
     if (!document) throw new Error(`Document not found: ${id}`);
     return resolveDocumentManuscriptId(document, documents);

@@ -1,6 +1,6 @@
 import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
 import { LOCATION_TEXTS } from '../../../shared/storybible/recordFields';
-import { hasBookManuscript, requirePlace } from '../../database/documents/read';
+import { hasBookManuscript, requireDocumentNode } from '../../database/documents/read';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { writeLink } from '../links';
 import { getLocations } from '../lists';
@@ -37,7 +37,7 @@ function linkToDocument(
   documentId: string,
   locationId: string,
 ): void {
-  if (requirePlace(ws, documentId).projectId !== projectId) throw new Error('LOCATION_SCOPE_INVALID');
+  if (requireDocumentNode(ws, documentId).projectId !== projectId) throw new Error('LOCATION_SCOPE_INVALID');
   writeLink(ws, {
     projectId,
     sourceType: 'document',

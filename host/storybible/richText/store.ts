@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
 import type {
-  EntityRichAnswer,
   EntityRichExpectation,
   EntityRichRequest,
   EntityRichResolution,
+  EntityRichResult,
   LinkEntityType,
 } from '../../../shared/records';
 import { type EntityRichMention, entityRichMentionKey } from '../../../shared/text/mentions';
@@ -233,7 +233,7 @@ export const getEntityRichText = (ws: WorkspaceDatabase) =>
   new EntityRichTextStore(() => ws.database, ws.workspacePath);
 
 /** The state that the editor of a formatted field starts from, or null for a record that doesn't exist yet. */
-function resolveEntityRichField(ws: WorkspaceDatabase, request: EntityRichRequest): EntityRichAnswer {
+function resolveEntityRichField(ws: WorkspaceDatabase, request: EntityRichRequest): EntityRichResult {
   if (!isRichEntityType(request?.entityType) || typeof request.projectId !== 'string') {
     throw new Error('Invalid rich field request.');
   }

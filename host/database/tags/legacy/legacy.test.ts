@@ -38,7 +38,7 @@ test('Old free text tags become tags at the first opening', async ({ ws }) => {
 
 test('What cannot become a tag waits for the author, and is not converted twice', async ({ ws }) => {
   const { workspacePath } = ws;
-  // The key of the capital sharp s is "groß", which the name rule would fold once more.
+  // The key of "GROẞ" is "groß". Normalizing that once more would give "gross".
   let opened = await asBeforeTags(ws, insert('locations', 'l', 'GROẞ, north\nsouth'));
   const issue = { entityId: 'l', value: 'north\nsouth', reason: 'invalid-canonical-name', name: 'l' };
   expect(opened.getTags().legacyUpgradeReview({ workspacePath })).toMatchObject({

@@ -1,10 +1,10 @@
 import { normalizeTagName } from '../../../../shared/library/tagNames';
 
-/** How a column holds its tags; "array" is a list that an earlier upgrade has left over. */
+/** The separators between the tags in a column. "array" is a list of tags that an earlier upgrade has left over. */
 export type LegacyTagFormat = 'comma' | 'comma-newline' | 'array';
 
 export interface LegacyTagToken {
-  /** The piece as the author wrote it. */
+  /** The tag as the author typed it. */
   authored: string;
   name: string;
   normalizedName?: string;
@@ -38,7 +38,7 @@ function readPiece(authored: unknown): LegacyTagToken {
   }
 }
 
-/** The free text tags of a note, which notes go on using. */
+/** Splits the free-text tags of a note. Notes still have them, beside the tags of all records. */
 export const parseNoteTags = (value: string | null | undefined): string[] =>
   (value ?? '')
     .split(',')

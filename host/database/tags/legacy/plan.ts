@@ -7,7 +7,7 @@ import { type LegacySourceType, targetKey } from './state';
 
 type Action = 'CREATE_NEW' | 'REUSE_EXISTING' | 'ALREADY_ASSIGNED';
 
-/** The order of the fields matters here and below: fingerprints are taken over the JSON. */
+/** The order of the fields in this file matters, because fingerprints are hashes of the JSON. */
 interface LegacyTagTarget
   extends Pick<
     LegacyTagSource,
@@ -15,14 +15,14 @@ interface LegacyTagTarget
   > {
   targetExists: true;
   action: Action;
-  /** How many pieces of the entity's text come to this name. */
+  /** How often the record's text contains the tag. */
   occurrences: number;
 }
 
 interface LegacyTagCandidate {
   normalizedName: string;
   proposedName: string;
-  /** Every way in which the name was written. */
+  /** All spellings of the name. */
   variants: string[];
   targets: LegacyTagTarget[];
   assignmentsToAdd: number;
@@ -161,11 +161,11 @@ function summarize(candidates: LegacyTagCandidate[], issues: LegacyTagIssue[]) {
   };
 }
 
-/** A value that keeps its entity pending; the others are only empty. */
+/** Whether the issue is a value that could not be converted. All other issues are only empty values. */
 export const isConflict = ({ action }: LegacyTagIssue): boolean =>
   action === 'CONFLICT' || action === 'UNSUPPORTED_TARGET';
 
-/** What the plan means to do, whatever tags were made since. */
+/** A hash of what the plan converts. It doesn't depend on which of the tags exist already. */
 const legacyPlanIntent = (plan: LegacyMigrationPlan): string =>
   digest({
     version: plan.version,
@@ -181,7 +181,7 @@ const legacyPlanIntent = (plan: LegacyMigrationPlan): string =>
     issues: plan.issues,
   });
 
-/** Fails unless the second plan, made afterwards, still means to do what the first does. */
+/** Throws unless both plans convert the same. The second one is made right before the first is carried out. */
 export function verifyLegacyPlan(first: LegacyMigrationPlan, second: LegacyMigrationPlan): void {
   if (!isSamePlan(first, second)) throw new Error('TAGS_LEGACY_PLAN_CONFLICT');
 }

@@ -4,7 +4,7 @@ import type { Database, Row } from '../../engine';
 import { type LegacyTagFormat, parseLegacyTags } from './parse';
 import { type LegacySourceType, type LegacyUpgradeState, targetKey } from './state';
 
-/** One record's old tag text. The order of the fields matters: a fingerprint is taken over the JSON. */
+/** The free-text tags of one record. The order of the fields matters, because a fingerprint is a hash of the JSON. */
 export interface LegacyTagSource {
   entityType: LegacySourceType;
   entityId: string;
@@ -80,11 +80,11 @@ const readSource = (
   bookId: book?.id ?? null,
   bookName: book?.title,
   documentType,
-  // JSON has no whole numbers of this size, and the value only has to come out the same twice.
+  // A string, because `JSON.stringify` throws for a bigint.
   value: typeof row.tags === 'bigint' ? String(row.tags) : row.tags,
 });
 
-/** What an earlier upgrade has left to do: everything before the first one, then only what it could not convert. */
+/** What is still to be converted: before the first upgrade everything, later only what it could not convert. */
 export function legacyUpgradeSources(
   sources: readonly LegacyTagSource[],
   state: LegacyUpgradeState | null,

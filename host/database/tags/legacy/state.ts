@@ -16,7 +16,7 @@ export type LegacySourceType = (typeof LEGACY_SOURCE_TYPES)[number];
 interface PendingTarget {
   entityType: LegacySourceType;
   entityId: string;
-  /** Keys of the names converted already: they are not converted again when the author takes the tag off. */
+  /** Keys of the tags that were converted. They aren't converted again after the author has removed them. */
   processedNames: string[];
 }
 
@@ -51,7 +51,7 @@ function isState(value: unknown): value is LegacyUpgradeState {
   );
 }
 
-// A key need not be its own key: "GROẞ" has the key "groß", whose key is "gross".
+// Doesn't require the names to be normalized: normalizing "GROẞ" gives "groß", and normalizing that gives "gross".
 const isPendingTarget = (value: unknown): value is PendingTarget =>
   hasExactly(value, ['entityType', 'entityId', 'processedNames']) &&
   (LEGACY_SOURCE_TYPES as readonly unknown[]).includes(value.entityType) &&
@@ -72,7 +72,7 @@ const hasExactly = <Key extends string>(value: unknown, keys: Key[]): value is R
   Object.keys(value).length === keys.length &&
   keys.every((key) => Object.hasOwn(value, key));
 
-/** null before the first upgrade. */
+/** Returns the state after the last upgrade, or null before the first one. */
 export function readLegacyUpgradeState(db: Database): LegacyUpgradeState | null {
   if (!db.number("SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name = 'workspace_settings'")) {
     return null;

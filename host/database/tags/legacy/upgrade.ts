@@ -8,10 +8,7 @@ import { buildLegacyMigrationPlan, isConflict, type LegacyMigrationPlan, verifyL
 import { collectLegacyTagSources, legacyUpgradeSources } from './sources';
 import { type LegacyUpgradeState, readLegacyUpgradeState, targetKey, writeLegacyUpgradeState } from './state';
 
-/**
- * Part of opening a workspace: turns what is left of the free text tags into tags. The texts themselves stay as
- * they are.
- */
+/** Converts the free-text tags of older versions when a workspace is opened. The texts stay in their columns. */
 export function upgradeLegacyTags(db: Database, workspacePath: string): void {
   validateTagIntegrity(db);
   const state = readLegacyUpgradeState(db);
@@ -27,7 +24,7 @@ export function upgradeLegacyTags(db: Database, workspacePath: string): void {
   });
 }
 
-/** What could not be converted, as the data stands now: a value that the author has mended is gone from it. */
+/** Lists the values that could not be converted, without those that the author has corrected since. */
 export function reviewLegacyTags(db: Database, workspacePath: string): LegacyUpgradeReview {
   const state = readLegacyUpgradeState(db);
   if (state?.status !== 'exceptions') return { status: state?.status ?? 'not-evaluated', issues: [] };
@@ -67,7 +64,7 @@ function applyLegacyMigration(db: Database, plan: LegacyMigrationPlan) {
   return result;
 }
 
-/** Every entity with a value that could not be converted, and what was converted of it so far. */
+/** The state to store: all records with a value that could not be converted, and their tags that were converted. */
 function nextLegacyUpgradeState(
   plan: LegacyMigrationPlan,
   previous: LegacyUpgradeState | null,

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { answers, findSilent, isHere } from './silentFolders';
+import { existsWithoutHanging, isResponsive, probeFolders } from './unresponsiveFolders';
 
 const drive = vi.hoisted(() => new EventTarget());
 vi.mock('node:fs/promises', async (original) => {
@@ -19,12 +19,12 @@ vi.mock('node:fs/promises', async (original) => {
 test('a drive that does not answer is asked once, and holds up none of the others', async () => {
   const off = join(await mkdtemp(join(tmpdir(), 'lorewick-')), 'drive-that-is-off');
   await mkdir(off);
-  await findSilent([off, import.meta.dirname, '/no/such/folder']);
-  expect(isHere(off)).toBe(false);
-  expect(isHere(import.meta.filename)).toBe(true);
-  expect([await answers('/no/such/folder'), await answers(off)]).toEqual([true, false]);
-  expect(readdir).toHaveBeenCalledOnce(); // the others got threads of their own
+  await probeFolders([off, import.meta.dirname, '/no/such/folder']);
+  expect(existsWithoutHanging(off)).toBe(false);
+  expect(existsWithoutHanging(import.meta.filename)).toBe(true);
+  expect([await isResponsive('/no/such/folder'), await isResponsive(off)]).toEqual([true, false]);
+  expect(readdir).toHaveBeenCalledOnce(); // the other probes ran in threads of their own
   drive.dispatchEvent(new Event('on'));
-  expect(await answers(off, 5000)).toBe(true);
-  expect(isHere(off)).toBe(true);
+  expect(await isResponsive(off, 5000)).toBe(true);
+  expect(existsWithoutHanging(off)).toBe(true);
 });
