@@ -11,7 +11,7 @@ await handle.close();
 
 const failure = (code: string) => Object.assign(new Error(`${code}: staged`), { code });
 
-/** Until the test ends, every read goes through `look` first. */
+/** Until the test ends, `look` is called before each read of any file, and can make it fail by throwing. */
 function watchReads(look: Read): void {
   const { readSync } = fs;
   const { read } = FileHandles;
@@ -31,7 +31,7 @@ function watchReads(look: Read): void {
   });
 }
 
-/** The disk can't read these bytes of a file any more, wherever that is moved to. `tell` hears of each refusal. */
+/** Simulates bad blocks: reads of these bytes fail, even after the file is moved. `tell` is called for each failure. */
 export function refuseToRead(path: string, from = 0, to = Number.POSITIVE_INFINITY, tell = () => {}): void {
   const { ino } = statSync(path);
   watchReads((fd, position, length) => {
@@ -42,7 +42,7 @@ export function refuseToRead(path: string, from = 0, to = Number.POSITIVE_INFINI
   });
 }
 
-/** A file belongs to another user, whom the system protects: it can be moved, and nothing else. */
+/** Simulates a file that belongs to another user of the computer: it can be renamed, but not opened or linked. */
 export function forbid(path: string): void {
   const { ino } = statSync(path);
   const { promises } = fs;
