@@ -197,8 +197,8 @@ export class MemoryDatabase implements Database {
   }
 
   /**
-   * Passes the database's image to `use` without copying it: the bytes are the live database itself, and valid only until
-   * the next statement. Throws inside a transaction, whose changes they would lack.
+   * Passes the database's image to `use` without copying it: the bytes are the live database itself, and valid only
+   * until the next statement. Throws inside a transaction, whose changes they would lack.
    */
   withImage<T>(use: (image: Uint8Array) => T): T {
     if (this.inTransaction) throw new Error('A database cannot be written out inside a transaction.');
