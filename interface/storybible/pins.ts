@@ -1,7 +1,7 @@
 import type { LocationRecord } from '../../shared/records';
 import { compareTexts } from './fields/sorting';
 
-/** The ids of a project's pinned records, which its lists show first, in the order in which they were pinned. */
+/** The ids of a project's pinned records, in the order of pinning. Lists show pinned records first. */
 export interface StoryBiblePins {
   characters: string[];
   locations: string[];

@@ -21,7 +21,7 @@ interface CharacterBrowserProps {
   screen: CharactersScreen;
   /** All characters of the project. */
   characters: readonly CharacterRecord[];
-  /** The characters of the chosen book, before the other filters. */
+  /** The characters that match the book filter, whatever the other filters are. */
   scoped: readonly CharacterRecord[];
   /** undefined while the links are loading. */
   links: readonly LinkRecord[] | undefined;

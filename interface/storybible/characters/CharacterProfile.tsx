@@ -31,7 +31,7 @@ interface CharacterProfileProps {
   locations?: readonly LocationRecord[];
   mediaAssets?: readonly MediaAssetRecord[];
   bookLabel: string;
-  /** Absent while the connections are loading. */
+  /** Absent until the connections are loaded. */
   connectionSummary?: { visibleCount: number };
   pinned: boolean;
   graphAction?: ReactNode;
@@ -144,7 +144,7 @@ export function CharacterProfile({
   );
 }
 
-/** Focuses the name when the page opens, the first field when editing begins, and "Edit" when it ends. */
+/** Focuses the name when the page opens, the first field of a new draft, "Edit" after it, and invalid fields. */
 function useProfileFocus(
   id: string,
   characterId: string,
@@ -245,7 +245,7 @@ function ContextBar({
   );
 }
 
-/** Chips with role, story status and book. Each opens the list of the characters that share it. */
+/** Chips with role, story status and book. A click lists the characters that share it. */
 function Facts({
   character,
   documents,

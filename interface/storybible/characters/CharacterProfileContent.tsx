@@ -32,14 +32,14 @@ const isBlank = (value: unknown): boolean => String(value ?? '').trim() === '';
 interface CharacterProfileContentProps {
   character: CharacterRecord;
   editor?: CharacterDraftEditor;
-  /** An input's `id` is this prefix, a hyphen and the field's name. */
+  /** Inputs have the id "prefix-field", by which the profile finds and focuses an invalid one. */
   idPrefix?: string;
   documents: readonly DocumentRecord[];
   locations: readonly LocationRecord[];
   mediaAssets: readonly MediaAssetRecord[];
 }
 
-/** All texts about a character, in sections. Empty ones are shown only during editing. */
+/** All texts about a character, in sections. Except for the biography, empty ones are shown only during editing. */
 export function CharacterProfileContent({
   character,
   editor,

@@ -17,7 +17,7 @@ beforeEach(() => {
   save.mockImplementation(async (input: CharacterSaveInput) => ({ character: { ...YSA, ...input } }));
 });
 
-/** Ysa is shown and edited. `around` can be changed as the page would change. */
+/** Begins to edit the character Ysa. Tests change `around` to simulate changes of the page. */
 function edit() {
   const around: DraftSurroundings = {
     character: YSA,
@@ -118,7 +118,7 @@ test.each<[string, (edited: ReturnType<typeof edit>) => void, boolean]>([
 test('The first navigation that was held back goes on after a successful save, and finds no draft', async () => {
   const { session, leave, state } = edit();
   session.update('goals', 'x');
-  // A navigation that goes on asks again whether it may leave.
+  // A resumed navigation asks again whether it may leave.
   const go = vi.fn(() => session.requestLeave(leave));
   const second = vi.fn();
   session.requestLeave(go);

@@ -38,7 +38,7 @@ export const startBrowsing = (scope: CharacterBrowseScope): CharacterBrowsing =>
   visibleCount: CHARACTER_PAGE_SIZE,
 });
 
-/** Changes filters or sorting, and resets the list to its first page, unless one book is only replaced by another. */
+/** Applies a change. `visibleCount` is reset, unless the change sets it or only replaces one book by another. */
 export const browseBy = (
   browsing: CharacterBrowsing,
   change: Partial<CharacterBrowsing>,

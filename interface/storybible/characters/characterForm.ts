@@ -70,11 +70,11 @@ export async function persistCharacterForm(
   return result;
 }
 
-/** The author's message for a failed save. */
+/** The message that tells the author why a save has failed. */
 export function characterSaveFailure(failure: unknown, t: Translator): string {
   const message = failure instanceof Error ? failure.message : '';
   if (message.includes('TAGS_')) return t('tags.assignmentFailed');
-  // The character's home location belongs to another book, or its book was deleted.
+  // The home location belongs to another book, or the book that was chosen for the character is gone.
   if (/LOCATION_SCOPE_INVALID|Book not found/.test(message)) return t('storyBible.locations.invalidScope');
   return hostSentence(failure, t('storyBible.characters.couldNotSave'));
 }

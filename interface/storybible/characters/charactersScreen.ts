@@ -77,7 +77,7 @@ export class CharactersScreen {
     showToast(t(`storyBible.${key}`), tone);
   }
 
-  /** Resets filters and selection, when the page opens or its project or book changes. */
+  /** Resets the book filter and the selection, when the page opens or its project or book changes. */
   enter = (): void => {
     const { projectId, entryContext, activeBookId } = this.around();
     this.browse(resolveCharacterInitialScope(entryContext, activeBookId));
@@ -97,7 +97,7 @@ export class CharactersScreen {
       scrollRestoration.save();
       this.store.setState({ selectedId: id, tab: 'profile', toEditId: edit ? id : null });
     };
-    // Returning to the character that is being edited isn't leaving it: `requestLeave` would discard the draft.
+    // Returning to the edited character isn't leaving it: `requestLeave` would discard the draft or ask about it.
     if (id === draft.ownerId) show();
     else draft.requestLeave(show);
   };
@@ -124,7 +124,7 @@ export class CharactersScreen {
     onEntityFocusHandled();
   };
 
-  /** Opens a profile. If the list is limited to another book, it shows all characters again. */
+  /** Opens a profile. If the book filter hides the character in the list, it is reset. */
   private reveal(id: string, tab: ProfileTab): void {
     const character = this.find(id);
     if (character && !isInScope(character, this.store.getState().browsing)) this.browse(ALL_CHARACTERS);

@@ -2,7 +2,7 @@ import { useStoryList } from '../../session/storyLists';
 
 /** Loads everything that the characters page shows. */
 export function useCharacterLists(projectId: string) {
-  // The host answers requests in order, so the characters, by far the longest list, come last.
+  // The characters are requested last: usually the longest list, they would delay the others.
   const locations = useStoryList('location', projectId);
   const media = useStoryList('media', projectId);
   const characters = useStoryList('character', projectId);

@@ -35,7 +35,7 @@ export function useScrollRestoration(selectedId: string | null) {
       const others = at < 0 ? [] : [...all.slice(at + 1), ...all.slice(0, at).reverse()];
       saved.current = { top: page()?.scrollTop ?? 0, controls: [focused, ...others] };
     }, []),
-    /** Makes the author return to the top of the list, with the focus on this control. */
+    /** Makes the author return to the top of the list, with the focus on the control that matches `selector`. */
     returnTo: (selector: string) => {
       saved.current = { top: 0, controls: [list.current?.querySelector<HTMLElement>(selector)] };
     },

@@ -19,7 +19,7 @@ interface WholeStory extends CharactersAndLocations {
   links: readonly LinkRecord[];
 }
 
-/** The exported records of a story: characters and locations, or everything. */
+/** The exported records of a story: version 2 contains all but items, version 1 only characters and locations. */
 export type StoryBibleExportBundle = { exportedAt: string } & (
   | ({ version: 1 } & CharactersAndLocations)
   | ({ version: 2 } & WholeStory)

@@ -7,11 +7,11 @@ interface BookSelectProps extends Omit<SelectProps<string>, 'options'> {
   /** The book's id; "" for a record that all books share. */
   value: string;
   documents: readonly DocumentRecord[];
-  /** "Workspace-wide" unless given. */
+  /** The option for records that all books share: "Workspace-wide" unless given. */
   sharedLabel?: string;
 }
 
-/** Returns a function that names a record's book with the same text as `BookSelect`. */
+/** Returns a function that names a record's book, or says that all books share it or that its book is gone. */
 export function useBookNames(
   documents: readonly DocumentRecord[],
 ): (record: { manuscriptId: string | null }) => string {

@@ -41,7 +41,7 @@ export interface CharacterIdentityEditor {
 interface CharacterProfileIdentityFieldsProps {
   editor: CharacterIdentityEditor;
   projectId: string;
-  /** An input's `id` is this prefix, a hyphen and the field's name. */
+  /** Inputs have the id "prefix-field", by which the profile finds and focuses an invalid one. */
   idPrefix: string;
   documents: readonly DocumentRecord[];
   locations: readonly LocationRecord[];

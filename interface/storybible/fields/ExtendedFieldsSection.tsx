@@ -50,7 +50,7 @@ const isEmptyGroup = ({ fields }: FieldGroup, form: Form): boolean =>
     return Array.isArray(value) ? value.length === 0 : DEFAULT_VALUES.includes(value);
   });
 
-/** The records that selects and chips offer. */
+/** The records that the form's selects and chips offer. */
 interface Offers {
   locations?: readonly LocationRecord[];
   documents?: readonly DocumentRecord[];
@@ -60,7 +60,7 @@ interface Offers {
 interface Section {
   projectId: string;
   updateField(field: string, value: unknown): void;
-  /** Called when a text field loses the focus, or an option is chosen. */
+  /** Called when a field loses the focus, or an event is selected or deselected. */
   onBlur?(): void;
 }
 

@@ -7,7 +7,7 @@ interface PointerSelectProps extends Omit<SelectProps<string>, 'options'> {
   value: string;
   /** The records that can be chosen, in order. */
   offered: readonly { id: string; label: string }[];
-  /** "None" unless given. */
+  /** The option that selects no record: "None" unless given. */
   noneLabel?: string;
   /** Returns the name of a chosen record that is no longer offered. Without it, the name last offered is shown. */
   nameOf?: (id: string) => string | undefined;

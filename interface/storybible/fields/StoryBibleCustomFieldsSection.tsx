@@ -35,7 +35,7 @@ export function StoryBibleCustomFieldsSection({
   const t = useTranslation();
   const [definitions, setDefinitions] = useState(() => readStoryBibleCustomFieldDefinitions(projectId));
   const [isManaging, setManaging] = useState(false);
-  // Kept as a draft, because saving or cancelling the record unmounts this section.
+  // Changed definitions are kept as a draft, because saving or cancelling the record unmounts this section.
   const [edited, setEdited] = useDraft(`custom fields ${projectId}`);
   const draft: CustomFieldDef[] | null = edited ? JSON.parse(edited) : isManaging ? definitions : null;
   const close = () => {
@@ -50,7 +50,7 @@ export function StoryBibleCustomFieldsSection({
   const save = async (changed: CustomFieldDef[]) => {
     const removed = definitions.filter(({ id }) => !changed.some((kept) => kept.id === id));
     const names = removed.map(({ label }) => label).join(', ');
-    // The texts of a removed field are lost for good: a new field with the same name has another id.
+    // The texts of a removed field can't be edited any more: a new field with the same name has another id.
     const question = t('storyBible.customFields.removeConfirm', { names });
     if (names && !(await ask(question, t('book.covers.remove')))) return;
     try {

@@ -73,11 +73,11 @@ export class ItemsScreen extends GuardedDraft {
     pending: null,
   });
   private around: ItemsSurroundings | null = null;
-  /** The project and the scope that the list belongs to. */
+  /** The project and scope of the current list, to notice when either changes. */
   private listed = '';
   /** The scope that was reported last, so that `onBookChange` is called only once for each change. */
   private reported = '';
-  /** Increases with every change of project or scope, so that late answers to earlier requests are ignored. */
+  /** Increases when the project or scope changes or the page closes, so that late answers are ignored. */
   private scopeGeneration = 0;
 
   private get state(): ItemsState {
@@ -138,7 +138,7 @@ export class ItemsScreen extends GuardedDraft {
     if (isNew && bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);
   }
 
-  /** After the list was loaded: updates the open item, which may have come from cached data. */
+  /** After the list was loaded: updates the open item, which may come from cached data, unless it was edited. */
   refresh = (): void => {
     if (!this.dirty && !this.saving) this.cancel();
   };

@@ -35,7 +35,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
   const [targetType, setTargetType] = useState<LinkEntityType>('document');
   const [targetId, setTargetId] = useState('');
   const [relation, setRelation] = useState<LinkRelation>('related');
-  // Kept as a draft, because the form is unmounted when its view hides the links, as focus mode does.
+  // The label is kept as a draft, because the form is unmounted when its view hides the links, as focus mode does.
   const [draft, setLabel] = useDraft(`link ${panel.entityId}`);
   const label = draft ?? '';
   const [isSaving, setSaving] = useState(false);
@@ -134,7 +134,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
   );
 }
 
-/** Two records can have only one link. If there was one already, the host returns it unchanged and creates none. */
+/** The host doesn't link two records twice: if they are linked already, it returns that link unchanged. */
 function isNewLink(link: LinkRecord, input: LinkCreateInput, links: readonly LinkRecord[]): boolean {
   const asked = ['sourceType', 'sourceId', 'targetType', 'targetId', 'relation', 'label'] as const;
   return !links.some(({ id }) => id === link.id) && asked.every((field) => link[field] === input[field]);

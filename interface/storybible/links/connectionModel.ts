@@ -18,7 +18,7 @@ import { storyKinds } from './storyKinds';
 /** A record or document that a character can be linked to. */
 export interface CharacterConnectionTarget extends StoredTarget {
   documentType?: DocumentType;
-  /** For a chapter: the title of the book part that contains it. */
+  /** For a document in a part of a book: the part's title. */
   detail?: string;
   color?: string;
   portraitMediaId?: string | null;
@@ -60,7 +60,7 @@ export interface CharacterConnectionRow {
   key: string;
   group: CharacterConnectionGroup;
   target: CharacterConnectionTarget;
-  /** The links to the target. Only a document can have several in one row. */
+  /** The links to the target. All links to a document share a row, other links have a row each. */
   links: LinkRecord[];
   /** The target is the character's home. */
   home: boolean;
@@ -106,7 +106,7 @@ function groupOf(target: CharacterConnectionTarget, link: LinkRecord): Character
   return isRelationship ? 'relationships' : target.type;
 }
 
-/** Returns what the character is linked to, sorted by group and name, without records of other books. */
+/** Returns what a character is linked to, sorted by group and name. If it has a book, those of others are left out. */
 export function getCharacterConnections(
   character: Pick<CharacterRecord, 'id' | 'projectId' | 'manuscriptId' | 'homeLocationId'>,
   links: readonly LinkRecord[],

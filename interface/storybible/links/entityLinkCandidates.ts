@@ -39,7 +39,7 @@ interface StoryEntityLinkCandidateQuery {
   locations: readonly Pick<LocationRecord, 'id' | 'projectId' | 'manuscriptId' | 'name' | 'color'>[];
   existingLinks: readonly LinkRecord[];
   bookScope: AIBookScope;
-  /** 16 unless given. */
+  /** The most candidates to return: 16 unless given. */
   limit?: number;
 }
 

@@ -11,7 +11,7 @@ interface DeleteLocationDialogProps {
   location: LocationRecord | undefined;
   childCount: number;
   onClose(): void;
-  /** Awaited. On success the parent closes the dialog. */
+  /** The dialog is disabled until this ends. On success the page closes it. */
   onDelete(childStrategy: ChildStrategy): Promise<void>;
 }
 

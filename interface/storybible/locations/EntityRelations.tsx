@@ -229,7 +229,7 @@ function AddForm({
         projectId,
         window.lorewick.links.create({ projectId, ...ends, relation: 'related', label }),
       );
-      // Two records can have only one link. If there was one already, the host returns it and ignores the new label.
+      // If the two records are linked already, the host returns that link and ignores the new label.
       if (links.some(({ id }) => id === link.id)) throw new Error();
       setOtherId('');
       setLabel(firstPreset);

@@ -31,7 +31,7 @@ interface LocationDialogProps {
   onCreated(result: LocationSaveResult): void;
 }
 
-/** Creates a location. The form is empty each time the dialog opens. */
+/** Creates a location. Closing the dialog discards its input. */
 export const LocationDialog = ({ open, ...dialog }: LocationDialogProps) =>
   open ? <OpenDialog {...dialog} /> : null;
 

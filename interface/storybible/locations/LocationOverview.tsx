@@ -118,7 +118,7 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
             pressed={isPinned}
             onClick={() => screen.togglePin(id)}
           />
-          {/* Not `disabled`, or it would lose the focus, which the dialog returns to it when it closes. */}
+          {/* Not `disabled`: the button would lose the focus, and the dialog couldn't return it there on closing. */}
           <Button icon={Pencil} aria-disabled={isOpening} onClick={() => void beginEdit(screen, id)}>
             {isOpening ? t('common.loading') : text('editLocation')}
           </Button>

@@ -31,7 +31,7 @@ interface LocationRowsProps {
   screen: LocationsScreen;
   state: LocationsState;
   lists: LocationLists;
-  /** Reloads the locations; given only if they could not be loaded. */
+  /** Reloads the page's lists; given only if one of them could not be loaded. */
   onRetry?(): void;
 }
 
@@ -128,8 +128,8 @@ function useNearRows(list: RefObject<HTMLElement | null>, rowHeight: number) {
 }
 
 /**
- * Scrolls to the selected location when it was chosen outside the list, and moves the focus there if another row had
- * it. Search results start at the top.
+ * Scrolls to the selected location if it is out of view, and moves the focus there if another row had it. Search
+ * results start at the top.
  */
 function useRevealedRow(
   list: RefObject<HTMLElement | null>,

@@ -29,7 +29,7 @@ const triggerOf = (locationId: string | null): HTMLButtonElement | null =>
 
 export const openParentPicker = (locationId: string | null): void => triggerOf(locationId)?.click();
 
-/** Scrolls to the picker, and opens it once the page has settled. Returns a function that cancels this. */
+/** Scrolls to a location's parent picker, and opens it two frames later. Returns a function that cancels this. */
 export function revealParentPicker(locationId: string, onOpened: () => void): () => void {
   triggerOf(locationId)?.scrollIntoView({ block: 'center' });
   let frame = requestAnimationFrame(() => {

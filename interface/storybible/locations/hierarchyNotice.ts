@@ -27,7 +27,7 @@ export interface HierarchyNotice {
   reviewIssues: LocationHierarchyIssue[];
   /** The location and all its direct and indirect sub-locations. */
   affectedIds: string[];
-  /** The locations that `moveSubtree` would move to another book; empty where it can't help. */
+  /** The locations that `moveSubtree` would move to another book; empty if that fix isn't considered. */
   changedIds: string[];
   fixes: HierarchyFixes;
 }

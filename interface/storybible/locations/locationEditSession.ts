@@ -38,10 +38,10 @@ const sameOwner = (one: LocationEditOwner, other: LocationEditOwner): boolean =>
 export class LocationEditSession extends GuardedDraft {
   draft: LocationEditDraft | null = null;
   saving = false;
-  /** A code such as "LOCATION_NAME_REQUIRED", or the host's own message with such a code in it. */
+  /** A code such as "LOCATION_NAME_REQUIRED", or the host's message, which may contain such a code. */
   error: string | null = null;
   private pendingNavigation: (() => void) | null = null;
-  /** Increases whenever a draft begins or ends, so that the late answer of an earlier save is ignored. */
+  /** Increases when a draft begins or ends or the page closes, so that late answers to earlier saves are ignored. */
   private generation = 0;
 
   constructor(
@@ -85,7 +85,7 @@ export class LocationEditSession extends GuardedDraft {
   update = <Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]): void =>
     this.edit({ [field]: structuredClone(value) });
 
-  /** Changes book and parent in one step, because the new book with the old parent would be an invalid hierarchy. */
+  /** Changes book and parent in one step, because the new book with the old parent could be an invalid hierarchy. */
   scope = (
     manuscriptId: string | null | undefined,
     parentLocationId: string | null | undefined,

@@ -12,7 +12,7 @@ const TEXTS: [code: string, key: string][] = [
   ['LOCATION_HIERARCHY_INVALID', 'hierarchyGuard.invalid'],
 ];
 
-/** The author's message for an error; "" if there is none. */
+/** The message that explains an error to the author; "" if there is no error. */
 export function locationErrorText(t: Translator, message: string | null): string {
   if (!message) return '';
   const [, key = 'couldNotSave'] = TEXTS.find(([code]) => message.includes(code)) ?? [];

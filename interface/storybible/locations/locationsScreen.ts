@@ -23,7 +23,7 @@ import {
   resolveLocationInitialScope,
 } from './tree';
 
-/** Pagination of the flat list: how many rows it shows at first, and how many each "Load more" adds. */
+/** The flat list shows this many rows, and "Load more" adds as many. The parent picker offers at most as many. */
 export const PAGE_SIZE = 250;
 
 type ExplorerMode = 'hierarchy' | 'all';
@@ -167,7 +167,7 @@ export class LocationsScreen {
     }
   }
 
-  /** After a location has moved to another book: a list that is filtered by book shows that book. */
+  /** Keeps a saved location in view: a list that is filtered by book switches to the location's book. */
   private followBook(manuscriptId: string | null): void {
     const isFiltered = this.state.bookFilter !== 'all';
     if (this.around().entryContext === 'global' && isFiltered) this.set({ bookFilter: manuscriptId });

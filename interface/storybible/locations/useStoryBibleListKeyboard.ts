@@ -35,7 +35,7 @@ function handleKey(event: KeyboardEvent, { itemIds, selectedId, onSelect, search
   onSelect(next);
 }
 
-/** Keyboard navigation of a list, wherever the focus is: arrow keys select a row, "/" focuses the search field. */
+/** Keyboard navigation of a list, even without the focus in it: arrow keys select a row, "/" focuses the search. */
 export function useStoryBibleListKeyboard(
   itemIds: readonly string[],
   selectedId: string | null,

@@ -42,7 +42,7 @@ export interface StoryFormProps<Stored extends StoryRecord, Form extends StoryFo
   record: Stored;
   editing: RecordEditing<Stored, Form>;
   bind: BindField<Form>;
-  /** Binds a field whose label is the same as in the quick view. */
+  /** Binds a field, and adds its label from the texts in `book.quickView`. */
   labelled(field: keyof Form): ReturnType<BindField<Form>> & { label: string };
   /** Saves the record when a field loses the focus. */
   onBlur(): void;

@@ -44,7 +44,7 @@ interface EditingState<Form> {
  */
 export class RecordEditing<Stored extends StoryRecord, Form extends object> {
   readonly store;
-  /** Its errors have no message, because the rich-text field shows its own. */
+  /** The state of the formatted field. The errors of its saves have no message, because the field shows its own. */
   readonly richText = new RichFieldSession(() => new Error());
   /** Revision numbers: `typed` is the author's last change, `stored` the last one that was saved. */
   private typed = 0;
@@ -107,7 +107,7 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
       this.record = saved.record;
       this.stored = Math.max(this.stored, sent);
       this.settle(sent, 'saved');
-      // The rich text was reloaded after the answer. If the list has changed since, `saved.records` is outdated.
+      // `richText.save` ends some time after the host's answer. If the list has changed since, the answer is outdated.
       if (list.records === known) list.replace(saved.records);
       else list.outdate();
       return true;

@@ -15,7 +15,7 @@ import {
 
 interface RecordScreen<Stored extends StoryRecord, Form> {
   kind: RecordKind<Stored, Form>;
-  /** Every record of the project. */
+  /** All records of this kind in the project. */
   loaded: ShownList<Stored>;
   /** The records in the list, after filtering. */
   visible: readonly Stored[];
@@ -27,7 +27,7 @@ interface RecordScreen<Stored extends StoryRecord, Form> {
 
 const NOTHING: readonly never[] = [];
 
-/** A page with a list of records and a form with autosave. Before another record is selected, the form is saved. */
+/** A page with a list of records and a form with autosave. The form is also saved when the author leaves it. */
 export function useRecordScreen<Stored extends StoryRecord, Form extends object>({
   kind,
   loaded,
@@ -53,7 +53,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   };
 
   const latest = useRef(save);
-  // Cached rows can be seen but not selected until the list is reloaded, because they may be outdated.
+  // Cached records are listed but not opened until the list is reloaded, because they may be outdated.
   const listed = loaded.isFresh ? visible : NOTHING;
   const focusId = listed.some(({ id }) => id === focusEntityId) ? focusEntityId : null;
   const nextId = focusId ?? selectedId ?? listed[0]?.id ?? null;
@@ -81,7 +81,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     nameField.current?.select();
   });
 
-  /** Saves before the author leaves the record. If an unsaved field prevents it, `again` runs when it is discarded. */
+  /** Saves before the author leaves the record. If an unsaved field prevents it, `again` runs if that is discarded. */
   const leave = async (again: () => void) => mayLeave(again) && (await save());
   const select = async (id: string) => {
     const choice = choose();

@@ -95,7 +95,7 @@ async function linkDocument(
   const { title, wordCount, content } = requireUnchanged(book, id, found);
   const marked = applyStoryReferenceMarksToHtml(content, found);
   const saved = await window.lorewick.documents.saveDocument({ id, title, wordCount, content: marked });
-  // At once, even if the next document fails: the page would save its older text over the mentions.
+  // Reported at once, in case the next document fails: the page would save its older text over the mentions.
   onDocumentSaved(saved.document);
 }
 

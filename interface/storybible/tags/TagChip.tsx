@@ -31,7 +31,7 @@ function ShownTagChip({
     'aria-label': name,
     disabled: disabled || navigationDisabled,
     onClick(event: React.MouseEvent) {
-      event.stopPropagation(); // a chip on a card doesn't open the card too
+      event.stopPropagation(); // or the click would also open the card that the chip is on
       if (workspacePath) announceTagOpen(workspacePath, id);
     },
   };

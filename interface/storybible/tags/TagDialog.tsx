@@ -94,7 +94,7 @@ export function TagDialog({
     if (isSending.current) return;
     if (hasName && !isName(name)) {
       setError('name');
-      nameField.current?.focus(); // the effect doesn't run again if this error is already shown
+      nameField.current?.focus(); // the effect above does this only for a new error
       return;
     }
     isSending.current = true;
@@ -144,7 +144,7 @@ export function TagDialog({
             ref={nameField}
             label={t('tags.name')}
             value={name}
-            // Only an unchanged name: when the window regains the focus, the next key would replace what was typed.
+            // Selects only an unchanged name: after a switch of windows, the next key would replace what was typed.
             onFocus={({ target }) => !formState.isUnsaved && target.select()}
             onChange={(text) => {
               setName(text);

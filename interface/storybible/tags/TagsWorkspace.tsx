@@ -70,7 +70,7 @@ export function TagsWorkspace({
     detail.current?.scrollTo?.(0, 0);
   }, [tagId]);
 
-  // Runs when the list was reloaded after a change: the row that had the focus may be gone.
+  // If the row with the focus is gone after a change, "New tag" gets the focus.
   const hasChanged = useRef(false);
   useEffect(() => {
     if (!list.value || !hasChanged.current) return;

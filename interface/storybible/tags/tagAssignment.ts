@@ -9,7 +9,7 @@ import { unwrapResult } from './unwrapResult';
 interface FieldState {
   /** The stored tags; null until they are loaded. */
   stored: TagAssignmentState | null;
-  /** The stored tags are loading. After a save, the previous ones stay visible but can't be edited. */
+  /** The stored tags are loading. While they reload after a save, the tags stay visible but can't be edited. */
   isReading: boolean;
   /** The unsaved selection of a field with its own "Save". */
   edit: TagAssignmentEdit | null;

@@ -20,7 +20,7 @@ const TAG_GROUPS = [
 ] as const;
 export type TagGroup = (typeof TAG_GROUPS)[number];
 
-/** The group whose name stands for a record's type where the host hasn't assigned the record to a group. */
+/** The group whose name is shown for a record's type, where only the type is known. */
 export const GROUP_OF_TYPE: Record<TagEntityType, TagGroup> = {
   character: 'characters',
   location: 'locations',

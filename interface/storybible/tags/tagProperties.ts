@@ -2,8 +2,8 @@ import type { TagAssignmentEdit, TagOwner, TagRecord } from '../../../shared/rec
 
 /**
  * Without `onChange` the field has its own "Save" button. With it, the form around it keeps the unsaved edit (null if
- * nothing has changed) and sends it as `tagEdit` when it saves the record. Such a field needs a `key` with the record's
- * id and `updatedAt`, so that it reloads the tags after the save.
+ * nothing has changed) and sends it as `tagEdit` when it saves the record. If the field stays mounted after the save,
+ * it needs a `key` with the record's id and `updatedAt`, so that it reloads the tags.
  */
 export interface TagAssignmentFieldProperties {
   /** The record whose tags these are. `entityId` is null for one that isn't created yet. */
@@ -18,7 +18,7 @@ export interface TagChipProperties {
   tag: Pick<TagRecord, 'id' | 'name' | 'colorKey'>;
   /** A click opens the tag's page. */
   interactive?: boolean;
-  /** For cards: a long name is cut off, and the tooltip shows all of it. */
+  /** Cuts off a long name; the tooltip shows all of it. */
   compact?: boolean;
   onRemove?(): void;
   disabled?: boolean;

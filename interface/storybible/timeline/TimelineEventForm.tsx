@@ -144,7 +144,7 @@ function EventFields({
         <TextField {...bind('eventType')} label={t('storyBible.timeline.eventType')} />
       </div>
       <ColorSwatches value={form.color} onChange={(color) => choose({ color })} />
-      {/* Also for an event whose book was deleted: the host doesn't save it until the author chooses another book. */}
+      {/* Also for an event whose book was deleted, so that the author can choose another book. */}
       {(hasBooks || form.manuscriptId) && (
         <BookSelect
           value={form.manuscriptId}
