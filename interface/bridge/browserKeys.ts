@@ -6,7 +6,7 @@ type Pressed = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'altKey' | 'met
 const possibleShortcut = /^(mod\+|alt\+|shift\+escape|(shift\+)?(f\d|browser))/;
 /**
  * Shortcuts that stay with the browser: editing text, zoom, full screen, opening a list or a menu, closing the window.
- * Every other one would open a second window, or reload or leave the page.
+ * Others could open a second window, or reload or leave the page.
  */
 const allowedShortcuts = [
   /^mod\+([acwxy0]|insert|enter|delete)$/,

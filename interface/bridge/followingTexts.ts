@@ -2,7 +2,7 @@ import type { TakeText } from '../../shared/bridge/documentLists';
 
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
-/** Reading one text takes about 10 ms, reading all of a large library 0.5 s. After this many, all are read. */
+/** Reading one text takes 10 ms, all texts of a large library 0.5 s: after 20 single reads, all are read at once. */
 const MAX_SINGLE_READS = 20;
 
 /**

@@ -10,7 +10,7 @@ function openOutside(address: string): void {
   sendRequest('shell:open-window', [address]).catch(() => {});
 }
 
-/** Links, `window.open` and dropped files would each open a second browser window. */
+/** Links, `window.open` and dropped files could open a second browser window or replace the page. */
 function keepOneWindow(): void {
   for (const type of ['click', 'auxclick'] as const)
     addEventListener(

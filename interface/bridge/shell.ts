@@ -1,4 +1,4 @@
-// The page's globals for the host: settings that it sets before the bridge script runs, and functions that it calls.
+// The page's globals for its connection with the host.
 
 import type { WorkspaceSnapshot } from '../../shared/records';
 
@@ -9,7 +9,7 @@ export interface ShellSettings {
 }
 
 declare global {
-  /** Read once by the bridge script. */
+  /** The platform and the window's minimum size. The host sets it right before the bridge script runs. */
   var __lorewickShell: ShellSettings;
   /** The binding to the host: it exists in every frame, but the host listens only to this page's top frame. */
   var __lorewickRequest: (message: string) => void;

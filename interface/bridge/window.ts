@@ -2,7 +2,7 @@ import type { Lorewick } from '../../shared/bridge';
 
 declare global {
   interface Window {
-    /** The interface's only connection to the host. */
+    /** Sends requests to the host, and subscribes to its events. */
     readonly lorewick: Lorewick;
   }
 }

@@ -21,7 +21,7 @@ export function writeEditorFullWidth(enabled: boolean, emitEvent = true): void {
     window.dispatchEvent(new CustomEvent(EDITOR_FULL_WIDTH_CHANGED_EVENT, { detail: { enabled } }));
 }
 
-/** Every mode is offered unless it was switched off. */
+/** Which tools the rail beside the text offers: all that the author hasn't switched off. */
 export function readEditorRailPreferences(): EditorRailPreferences {
   let stored: Partial<Record<EditorRailMode, unknown>> | null = null;
   try {
@@ -58,6 +58,6 @@ export const resolveParagraphStyle = (
   defaultStyle = loadDefaultParagraphStyle(),
 ): ParagraphStyle => (isParagraphStyle(document.paragraphStyle) ? document.paragraphStyle : defaultStyle);
 
-/** The class whose rules set the paragraphs apart; anything but "indented" is "spaced". */
+/** The CSS class that indents paragraphs or puts space between them. Null counts as "spaced". */
 export const getParagraphStyleClassName = (style: ParagraphStyle | null): string =>
   `editor-paragraph-style-${style === 'indented' ? 'indented' : 'spaced'}`;

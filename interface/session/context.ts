@@ -12,7 +12,7 @@ import { getTerminologyFromPlugins } from './terminology';
 interface WorkingValues {
   /** How often `switchProject` was called: only the latest call may set the host's project back. */
   projectSwitches: number;
-  /** Rises with every applied snapshot and feature change: responses to older requests are stale. */
+  /** Rises with `applyWorkspaceSnapshot` and every feature change: an older response must not undo them. */
   pluginRevision: number;
   refreshesInFlight: number;
   /** Resolves when every refresh started so far has ended. */
@@ -31,7 +31,7 @@ export interface Surroundings {
   setMode(theme: string): void;
 }
 
-/** Functions of rooms above this one, which it can't import. */
+/** Functions that the shell passes in, because the session may not import them. */
 interface FromAbove {
   releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
   /** Applies the author's own settings from a restored backup. Returns the error if that failed. */

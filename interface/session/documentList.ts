@@ -118,7 +118,7 @@ export function refreshCanonicalDocumentTags(
   });
 }
 
-/** A key that changes with the structure of the books, but not with titles, text or word counts. */
+/** A dependency for effects that rerun when the books' structure changes, but not while the author types. */
 export const getDocumentsStructureFingerprint = (documents: readonly DocumentRecord[]): string =>
   [
     documents.length,

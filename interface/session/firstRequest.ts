@@ -2,7 +2,7 @@ import type { WorkspaceSnapshot } from '../../shared/records';
 
 /**
  * The first snapshot of the workspace, which the bridge script has requested before the interface's code was loaded.
- * Undefined at the second call, and if there was no host yet.
+ * Undefined at the second call, and without the bridge script, as in a plain browser.
  */
 export function takeFirstRequest(): Promise<WorkspaceSnapshot> | undefined {
   const taken = globalThis.__lorewickLibrary;

@@ -26,7 +26,7 @@ export function createStore<State extends object>(initial: State): Store<State> 
   };
 }
 
-/** A selection of the store's state. Rerenders only if it changes; plain objects are compared field by field. */
+/** A selection of the store's state. Rerenders when it changes; plain objects are compared field by field. */
 export function useStore<State, Selected>(store: Store<State>, select: (state: State) => Selected): Selected {
   useEarlyChanges(store);
   const last = useRef<{ value: Selected } | null>(null);

@@ -1,6 +1,6 @@
 /**
- * Property types that the pages of the main region share. Pages don't import the session: they get data as properties
- * and request changes through these callbacks, so that tests can render each page alone.
+ * Property types that the pages of the main region share. Pages don't use the session's store: they get its data as
+ * properties and request changes through these callbacks, so that tests can render each page alone.
  */
 import type {
   DocumentRecord,
@@ -13,7 +13,7 @@ import type {
 } from '../../shared/records';
 import type { SectionId, TextSelection } from './store';
 
-/** All changes that a view can request from the session. Each page receives only those that it needs. */
+/** The changes that views can request from the session. Each page receives only those that it needs. */
 export interface SessionCallbacks {
   /** Returns false if the section did not open, e.g. because of unsaved changes. */
   onSectionChange(section: SectionId): boolean;
@@ -29,15 +29,15 @@ export interface SessionCallbacks {
   onBackToBook(bookId: string): Promise<void>;
   onLinkNavigate(entityType: string, entityId: string, projectId?: string): Promise<void>;
   onGraphNodeNavigate(node: GraphNode): Promise<void>;
-  /** Rejects with "Unavailable" when the record cannot be opened. */
+  /** If the record cannot be opened, rejects with "Unavailable" or shows a toast. */
   onTagNavigate(entity: TaggedEntity): Promise<void>;
-  /** Rejects with "Reference mention unavailable.". */
+  /** Rejects with "Reference mention unavailable." if the target doesn't exist. */
   onReferenceMentionNavigate(target: ReferenceMentionTarget): Promise<void>;
   onOpenGraph(entityType: string, entityId: string, characterTab?: string): void;
   onOpenTag(tagId: string): void;
   onTagDeleted(): void;
   onDeleteDocument(documentId: string): Promise<void>;
-  /** Call it after deleting a document: `onDocumentsChanged` takes a list of one for an update of that document. */
+  /** Call it too after deleting a document: if one is left, `onDocumentsChanged` alone keeps the deleted one listed. */
   onDocumentDeleted(documentId: string): void;
   onWorkspaceRestored(snapshot: WorkspaceSnapshot): void;
   onDocumentSaved(document: DocumentRecord, documents?: DocumentRecord[]): void;
@@ -58,7 +58,7 @@ export interface SessionCallbacks {
   onAuthorFocusHandled(): void;
   onPendingInsertionApplied(result?: InsertionResult): void;
   onPendingChapterMetadataApplied(): void;
-  /** Resolves to the saved document, null if saving failed, "changed" if it no longer contains any of `madeFrom`. */
+  /** Resolves to the saved document, null if nothing was saved, "changed" if its words match none of `madeFrom`. */
   onApplyAIRevision(revision: {
     text: string;
     documentId: string;
@@ -91,7 +91,7 @@ export type Gets<Name extends keyof SessionCallbacks> = Pick<SessionCallbacks, N
 /** "force-generated" prints the generated title page even if the author has written one. */
 export type TitlePageMode = 'auto' | 'force-generated';
 
-/** For pages that scroll to the record `focusEntityId` and then call `onEntityFocusHandled`. */
+/** For pages that select the record `focusEntityId` and then call `onEntityFocusHandled`. */
 export interface EntityPageProperties extends Gets<'onEntityFocusHandled'> {
   projectId: string;
   documents: DocumentRecord[];

@@ -38,7 +38,7 @@ function answer(isAgreed: boolean): void {
   question.settle(isAgreed);
 }
 
-/** Cancels the open question, because its subject is gone or the window closes. */
+/** Cancels the open question, e.g. because the author navigates or closes the window. */
 export const withdrawQuestion = (): void => answer(false);
 
 /**

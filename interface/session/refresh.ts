@@ -3,8 +3,8 @@ import { keepUnchangedRecords, refreshCanonicalDocumentTags } from './documentLi
 import type { SessionState } from './store';
 
 /**
- * Reloads the workspace when the window gets the focus. The response doesn't overwrite what has changed here since the
- * request, and is ignored if another workspace or project is open by then.
+ * Reloads the workspace when the window gets the focus. The response doesn't overwrite documents or features that have
+ * changed since the request, and is ignored if another workspace or project is open by then.
  */
 export function refreshWorkspaceData(ctx: SessionContext): Promise<void> {
   const { work, store } = ctx;

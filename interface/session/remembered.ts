@@ -1,6 +1,6 @@
 /**
- * Local storage for view preferences that may get lost: errors of a full or disabled storage are ignored, and a choice
- * then lasts only until its page is left.
+ * Local storage for view preferences and drafts. If it is full or disabled, errors are ignored and nothing is stored:
+ * these values may get lost.
  */
 export function readRemembered(key: string): string | null {
   try {

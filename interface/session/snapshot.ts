@@ -85,7 +85,7 @@ export async function completeRecovery(ctx: SessionContext, snapshot?: Workspace
   }
 }
 
-/** Shows the home page of another workspace or project, after a view has switched to it through the host. */
+/** Shows the home page, after a view has made the host open another workspace or project, or restore a backup. */
 export function restoreWorkspace(ctx: SessionContext, snapshot: WorkspaceSnapshot): void {
   forgetStoryLists(); // a restored backup has the same folder and project, with other records
   const failure = applyWorkspaceSnapshot(ctx, snapshot, {

@@ -61,7 +61,7 @@ export function exploreAfterFirstBook({ store }: SessionContext): void {
   });
 }
 
-/** Opens "What's new" once, after an update that brought release notes, and never on a first run. */
+/** Opens "What's new" after an update that brought release notes, at each start until the author dismisses it. */
 export function checkWhatsNew(ctx: SessionContext): void {
   const { workspaceReady, showOnboarding, showCreateFirstBook, appVersion } = ctx.store.getState();
   if (!workspaceReady || showOnboarding || showCreateFirstBook || !appVersion) return;

@@ -52,7 +52,7 @@ interface ListState<Stored> {
   hasFailed: boolean;
 }
 
-/** A cache of all records of one type in a project, shared by every view that shows them. */
+/** A cache of all records of one type in a project, shared by the views that show them. */
 export class StoryList<Stored extends { id: string }> {
   readonly store = createStore<ListState<Stored>>({ answers: 0, changes: 0, hasFailed: false });
   private running: Promise<void> | null = null;
@@ -172,7 +172,7 @@ export const useStoryList = <Kind extends ListKind>(
   projectId: string | null,
 ): ShownList<Listed[Kind]> => useList(projectId === null ? null : storyList(kind, projectId));
 
-/** Every request that changes links goes through this: all views that show links then reload them. */
+/** Pass it every request that changes links: the views that show links then reload them. */
 export async function changeLinks<Answer>(projectId: string, change: Promise<Answer>): Promise<Answer> {
   try {
     return await change;

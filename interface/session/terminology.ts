@@ -25,7 +25,7 @@ function chooseType(enabledPluginIds: readonly string[], projectType: string | n
   return packs[0]?.[1] ?? 'other';
 }
 
-/** The words for the navigation and the other parts around a page. */
+/** A novel's words while books are enabled, else those of the project's type or, without one, of its features. */
 export const getTerminologyFromPlugins = (
   enabledPluginIds: readonly string[],
   projectType: string | null | undefined,

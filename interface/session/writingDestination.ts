@@ -3,7 +3,7 @@ import { isNewsletterManuscript } from '../../shared/books/classification';
 import { resolveManuscriptId } from '../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../shared/records';
 
-/** The document that the author wrote in last: the home page offers to continue there. */
+/** The book's document that was last open in the editor: the home page offers to continue there. */
 interface WritingDestination {
   bookId: string;
   documentId: string;
@@ -37,7 +37,7 @@ export function rememberWritingDestination(
   try {
     storage.setItem(storageKey(databasePath, projectId), JSON.stringify(destination));
   } catch {
-    // Storage full or disabled: the home page then can't offer to continue writing.
+    // Storage full or disabled: the home page then offers an older document, or none.
   }
 }
 
@@ -66,7 +66,7 @@ function readStored(storage: Pick<Storage, 'getItem'>, key: string): WritingDest
   }
 }
 
-/** Saves the editor's text, then opens the book's page. Returns false if that did not happen. */
+/** Saves the editor's text, then opens the book's page. Returns false if the page could not be opened. */
 export async function flushBeforeBookNavigation(move: {
   bookId: string;
   document: DocumentRecord | null;

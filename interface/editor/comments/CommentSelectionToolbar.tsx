@@ -64,7 +64,7 @@ export function CommentSelectionToolbar({
       editor.off('transaction', closeWhenGone);
       if (!editor.isDestroyed) setPendingRange(editor, null);
     };
-    // Runs once for each opening: without the callbacks in this list, a new one doesn't set the passage again.
+    // The callbacks are left out of the dependencies: a new one must not set the passage again.
   }, [editor, openComposer]);
 
   if (!selection) return null;

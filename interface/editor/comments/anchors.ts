@@ -98,7 +98,7 @@ export function findCommentTargets({ state: { doc } }: Editor): Map<string, Comm
   return targets;
 }
 
-/** The nearest element around another that scrolls its content. */
+/** The nearest element that scrolls its content: `element` itself or one around it. */
 function findScrollParent(element: Element): Element | null {
   for (
     let parent: Element | null = element;

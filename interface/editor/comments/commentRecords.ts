@@ -43,7 +43,7 @@ export class CommentRecords {
     this.stored.set(id, new Set(extractCommentIdsFromHtml(content ?? '')));
   }
 
-  /** Loads a document's comments into the cache. Those deleted meanwhile stay in it. */
+  /** Adds a document's comments to the cache, which keeps those that the host has deleted since. */
   async read(documentId: string): Promise<void> {
     for (const comment of (await window.lorewick.comments.list(documentId)) ?? []) this.remember(comment);
   }
@@ -94,7 +94,7 @@ export class CommentRecords {
     this.stored.set(documentId, after);
     if (changes.length === 0) return;
     const returned = changes.filter(({ action }) => action === 'restore');
-    // Before the next save, whose text may lack the mark again.
+    // Restores them before the next save, whose text may lack their marks again.
     await this.saving.runExclusive(() =>
       this.restore(
         documentId,

@@ -8,7 +8,7 @@ interface Edit {
   text: string;
 }
 
-// Only what is wrong in every language: others put a blank before "?", or a letter right behind ":".
+// Only what is wrong in every language: French has a space before "?", and Finnish a letter right after ":".
 const STRAY = [
   /^[^\S\n]+/u,
   /[^\S\n]+(?=$|,)/u,

@@ -125,7 +125,7 @@ export class MentionAutocomplete {
     }
   };
 
-  /** Returns whether the mention was inserted. After a failure the dialog stays open for a retry. */
+  /** Returns whether the mention was inserted. If the host fails, the dialog stays open for a retry. */
   createPending = async ({ manuscriptId, parentLocationId }: CreationScope): Promise<boolean> => {
     const { pendingCreate, busy } = this.store.getState();
     const { projectId, documentId } = this.scope;

@@ -10,7 +10,7 @@ export interface MentionRange {
   to: number;
 }
 
-/** With the position of the menu in the window. */
+/** The typed name, and the position of its menu in the window. */
 export interface MentionState extends MentionRange {
   top: number;
   left: number;

@@ -38,7 +38,7 @@ export function restoreScrollAnchor(view: EditorView, { position, top }: ScrollA
 
 /** Caret and scroll position at which the author left a document. */
 export interface CaretAndScroll {
-  /** Null if it never left the start: the author has only read the document. */
+  /** Null at the start of the text: the author has probably only read the document. */
   caret: number | null;
   anchor: ScrollAnchor | null;
 }

@@ -25,7 +25,7 @@ const lastPositions = new Map<string, CaretAndScroll>();
  * together with its text: an empty editor must never be saved as the text of the previous document.
  */
 export class DocumentEditor implements TextEditor {
-  /** `lastPosition` is where the author left the loaded document; null if he opens it for the first time. */
+  /** `lastPosition` is where the author left the loaded document; null the first time in this window. */
   readonly store = createStore<{ editor: Editor | null; lastPosition: CaretAndScroll | null }>({
     editor: null,
     lastPosition: null,

@@ -19,7 +19,7 @@ export interface ToolProperties {
 
 type Tool = ComponentType<ToolProperties>;
 
-/** Components of other rooms around the text. The shell passes them in, because the editor may not import them. */
+/** Components around the text. The shell passes them in, because the editor may not import them. */
 export interface EditorTools {
   /** The menu with the document's details, at the right end of the meta bar. */
   Details: Tool;

@@ -15,7 +15,7 @@ function keepScrollPosition({ view }: Editor): void {
   if (anchor) requestAnimationFrame(() => restoreScrollAnchor(view, anchor));
 }
 
-/** Focus mode hides all but the text. `onChange` gets every change, and false when the editor unmounts. */
+/** Focus mode hides the panels around the text. `onChange` gets every change, and false when the editor unmounts. */
 export function useFocusMode(
   editor: Editor | null,
   hasDocument: boolean,

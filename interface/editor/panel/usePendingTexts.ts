@@ -9,7 +9,7 @@ import { readText, type TextRange, validateRewriteReplacement } from '../documen
 import type { SaveSession } from '../saving/saveSession';
 import type { EditorPanelProperties } from './EditorPanel';
 
-/** Puts what the assistant wrote into the document that it was written for, as soon as that is open. */
+/** Inserts the assistant's texts once their document is open. A rewrite is dropped if another document is open. */
 export function usePendingTexts(
   panel: EditorPanelProperties,
   editor: Editor | null,

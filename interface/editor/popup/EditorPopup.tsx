@@ -15,7 +15,7 @@ function walkButtons(event: KeyboardEvent<HTMLElement>): void {
   buttons.at(to % buttons.length)?.focus();
 }
 
-/** The panel of every menu and form of the editor. */
+/** The panel of the toolbar's menus, and of its form for links. */
 export function EditorPopup({ onKeyDown, ref, ...popup }: PopupProps) {
   const own = useRef<HTMLDivElement>(null);
   const panel = ref ?? own;

@@ -138,7 +138,7 @@ function createWorld() {
     late: () => session.show(opened),
     /** Removes a word from all drafts. */
     strip: (word) => session.changeDrafts((html) => html.replace(` ${word}`, '')),
-    /** The editor is unmounted; `return` mounts another. */
+    /** The editor is unmounted; `return` mounts it again. */
     leave: () => void session.close(),
     return: () => session.attach(editor),
     gone: () => session.saveAtOnce(),
@@ -167,7 +167,7 @@ function createWorld() {
 }
 
 test.each([
-  // script | save requests | title and text in the editor at the end
+  // test title | script | save requests | title and text in the editor at the end
   [
     'a pause sends everything typed',
     'open A, type x, wait 549, type y, wait 549, wait 1',
@@ -260,7 +260,7 @@ test.each([
 });
 
 test.each([
-  // script | failures shown | title and text in the editor at the end | stored text of A | whether a save is pending
+  // test title | script | failures | title and text in the editor | stored text of A | whether a save is pending
   [
     'a failed save is told once and keeps the text',
     'open A, fail, type x, wait 30000',

@@ -31,8 +31,8 @@ type RichTextCapabilities = (typeof PRESETS)[RichTextPreset];
 
 export const getRichTextCapabilities = (preset: RichTextPreset): RichTextCapabilities => PRESETS[preset];
 
-// The framework's own attributes ("type" of a list, the language of a code block, a link's class and title)
-// would enter stored documents, where other readers refuse them.
+// `StoredLink`, `StoredOrderedList` and `StoredCodeBlock` drop attributes of the framework, such as a list's type or a
+// code block's language, which would otherwise be stored in documents.
 export const StoredLink = Link.extend({ addAttributes: () => ({ href: { default: null } }) }).configure({
   openOnClick: false,
   autolink: false,

@@ -34,7 +34,7 @@ function firstLetters(doc: Node): DecorationSet {
 
 /**
  * A workaround: from a floating first letter, the End key jumps to the end of the chapter. While a key moves the caret,
- * a pseudo-element of the same size floats instead (see `prose.css`), but only until the next frame is painted.
+ * a pseudo-element of the same size floats instead (see `prose.css`). It is removed before the next frame is painted.
  */
 function fixCaretKeys({ dom }: EditorView, { key }: KeyboardEvent): void {
   if (!/^(Arrow|Home|End|Page|Backspace|Delete)/.test(key)) return;

@@ -44,7 +44,7 @@ const attributesOf = (element: HTMLElement): Record<string, string> =>
 const readsAs = (read: (attributes: Record<string, string>) => unknown) => (element: HTMLElement) =>
   read(attributesOf(element)) ? null : false;
 
-/** Exports, the portable folder and the host's link scan read a mention by its data attributes. */
+/** Other readers of stored documents, such as the portable folder, find a mention by its data attributes. */
 function storedAttributes({ entityType, entityId, label, documentType }: Record<string, unknown>) {
   const isTypedDocument = entityType === 'document' && documentType;
   return {
@@ -156,7 +156,7 @@ export const ReferenceEntityMentionMark = EntityMentionMark.extend({
   ],
 });
 
-/** Mentions inside a formatted story-bible field keep to that field's canonical form. */
+/** Mentions in a formatted field of the story bible have only those attributes that the host accepts there. */
 export const EntityRichMentionMark = EntityMentionMark.extend({
   addAttributes() {
     return { ...this.parent?.(), projectId: readFrom('data-project-id') };

@@ -13,7 +13,6 @@ afterEach(() => {
   delete window.__lorewickPrepareDocumentDelete;
 });
 
-/** Builds a book from "preface:section:foreword one two part(three four)". */
 const child = (id: string, parentId: string, sortOrder: number, kind?: SectionKind): DocumentRecord =>
   newDocument({
     id,

@@ -45,7 +45,7 @@ export abstract class GuardedDraft implements UnsavedForm {
     if (await this.save()) this.goOn();
   };
 
-  /** Call it when the draft is saved or discarded: the navigation begins again and would be refused once more. */
+  /** Resumes the refused navigation. Before the draft is saved or discarded, it would be refused again. */
   private goOn(): void {
     const { pending } = this;
     this.pending = null;

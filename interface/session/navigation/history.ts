@@ -28,7 +28,7 @@ export function stepThroughHistory(store: SessionStore, direction: 'back' | 'for
   });
 }
 
-/** A frame from another workspace or project restores only the section, because its records aren't loaded. */
+/** Opens the frame's section, without those records that aren't loaded, e.g. because another project is open. */
 function restoreNavFrame(state: SessionState, frame: NavFrame): Partial<SessionState> {
   const { workspacePath, project, databasePath, documents } = state;
   const origin = currentEntityOrigin(frame.entityOrigin, workspacePath, project?.id ?? null);

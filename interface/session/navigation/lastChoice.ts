@@ -25,7 +25,7 @@ export function choose(): Choice {
   choices += 1;
   const choice = choices;
   const project = openProject;
-  const givenUp = new Set(openForms()); // forms open before the action don't count: `mayLeave` has asked about them
+  const givenUp = new Set(openForms()); // forms open already don't count: navigations ask `mayLeave` about them
   return {
     isHere: () => openProject === project,
     isLast: () => choices === choice && openForms().every((form) => givenUp.has(form)),

@@ -180,7 +180,7 @@ async function resolveGraphNode(ctx: SessionContext, workspacePath: string, node
   return snapshot && { target, section, snapshot };
 }
 
-/** Rejects with "Unavailable" if the record can't be opened. The tags page shows that. */
+/** If the record can't be opened, rejects with "Unavailable", which the tags page shows, or shows a toast. */
 export async function navigateToTaggedEntity(ctx: SessionContext, entity: TaggedEntity): Promise<void> {
   const { entityType, entityId, name, projectId } = entity;
   if (!entity.available || !ctx.store.getState().workspacePath) throw new Error('Unavailable');
@@ -195,7 +195,7 @@ export async function navigateToTaggedEntity(ctx: SessionContext, entity: Tagged
   if (snapshot) enterProject(ctx, snapshot, { authorFocusId: entityId, activeSection: 'authors' });
 }
 
-/** Rejects with "Reference mention unavailable." if the mention's target doesn't exist. */
+/** Rejects with "Reference mention unavailable." if the mention's target or its book doesn't exist. */
 export async function navigateToReferenceMention(
   ctx: SessionContext,
   target: ReferenceMentionTarget,

@@ -157,7 +157,7 @@ export function openTag({ store }: SessionContext, tagId: string): void {
   store.setState({ selectedTagId: tagId, activeSection: 'tags' });
 }
 
-/** Handles the window event that a click on any tag chip sends. */
+/** Handles the window event that asks to open a tag. */
 export function openTagFromEvent(ctx: SessionContext, tag: { workspacePath?: unknown; id?: unknown }): void {
   const { workspacePath, id } = tag;
   if (workspacePath !== ctx.store.getState().workspacePath || typeof id !== 'string') return;

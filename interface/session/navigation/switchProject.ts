@@ -4,7 +4,7 @@ import type { Choice } from './lastChoice';
 
 /**
  * Switches the host to another project and returns its snapshot. Returns null if the author has moved on meanwhile, and
- * rejects with "Unavailable" if `accepts` refuses the snapshot; in both cases the host switches back.
+ * rejects with "Unavailable" if the host fails or `accepts` refuses the snapshot. Then the host switches back.
  */
 export async function switchProject(
   { store, bridge, work }: SessionContext,
