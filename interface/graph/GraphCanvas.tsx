@@ -22,7 +22,7 @@ const NO_EDGES: GraphEdge[] = [];
 
 interface GraphCanvasProperties {
   snapshot: GraphSnapshot;
-  /** The selected node or, without one, the first search match. */
+  /** The selected node, or else one that another page asked to show, or else the first search match. */
   focusHighlightKey: string | null;
   selectedNodeKey: string | null;
   /** The node to centre as soon as the layout is ready; then `onCentered` is called. */
@@ -38,7 +38,7 @@ interface GraphCanvasProperties {
   onFullscreenChange(isFullscreen: boolean): void;
   /** Covers the top of the graph, or the bottom while the selected disc is at the top. */
   selectionBar: ReactNode;
-  /** Shown instead of the drawing. Pan and zoom are kept meanwhile. */
+  /** Shown instead of the drawing when there are no nodes to show. */
   emptyState: ReactNode;
 }
 
@@ -65,7 +65,7 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
   });
 
   const hubKeys = useMemo(() => computeHubKeys(degrees), [degrees]);
-  // A disc that is removed while it has the focus or the pointer fires no blur or leave event.
+  // `gestures` can still have the key of a disc that was removed since the last event.
   const ifShown = (key: string | null) => (key !== null && degrees.has(key) ? key : null);
   const activeKey = ifShown(gestures.keyboardKey) ?? ifShown(gestures.hoveredKey) ?? focusHighlightKey;
   const newest = useMemo(
@@ -136,7 +136,7 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
               onClick={() => properties.onFullscreenChange(!isFullscreen)}
             />
           </div>
-          {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot stand in a drawing */}
+          {/* biome-ignore lint/a11y/useSemanticElements: a drawing must be an svg, not a fieldset */}
           <svg
             {...gestures.handlers}
             role="group"

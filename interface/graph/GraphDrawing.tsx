@@ -172,7 +172,7 @@ interface DiscButtonProperties {
 const DiscButton = memo(function DiscButton(disc: DiscButtonProperties) {
   const name = disc.describe(disc.node);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a button cannot stand in a drawing
+    // biome-ignore lint/a11y/useSemanticElements: an svg can't contain a button
     <circle
       cx={disc.x}
       cy={disc.y}

@@ -12,7 +12,7 @@ interface TypeFilterProperties {
   enabledTypes: ReadonlySet<GraphEntityType>;
   onChange(types: ReadonlySet<GraphEntityType>): void;
   tagsEnabled: boolean;
-  /** All nodes of the graph, before any filter. */
+  /** The nodes before this filter, to count those of each type. */
   nodes: GraphNode[];
 }
 

@@ -1,6 +1,6 @@
 /**
  * Computes one frame of the graph: which edges, discs and labels are visible at the current pan and zoom, with their
- * sizes and opacities. It runs on every pointer movement, so it may loop over all nodes and edges only once.
+ * sizes and opacities. It runs again and again during panning, zooming and dragging, so it must be fast.
  */
 import type { GraphEdge, GraphNode } from '../../shared/records';
 import { keyOf, sourceKey, targetKey } from './filter';
@@ -87,7 +87,7 @@ export interface GraphFrameInput {
   labelSizeOptions: LabelSizes;
   /** The node whose edges and neighbours are highlighted: hovered, focused by the keyboard, or else `focusedKey`. */
   activeKey: string | null;
-  /** The selected node or, without one, the first search match. */
+  /** The selected node, or else one that another page asked to show, or else the first search match. */
   focusedKey: string | null;
   /** The active node and its neighbours. */
   neighborKeys: ReadonlySet<string> | null;
@@ -215,7 +215,7 @@ function segmentIntersectsViewport(x1: number, y1: number, x2: number, y2: numbe
   );
 }
 
-/** Shortens a label after the last word that fits, or within a word if less than half of it would be left. */
+/** Shortens a label after the last word that fits, or within a word if that would leave less than half of the space. */
 export function truncateLabel(label: string, maxLength: number): string {
   if (label.length <= maxLength) return label;
   const start = label.slice(0, maxLength - 1);
@@ -299,7 +299,7 @@ export const getSemanticGraphTheme = () => ({
   labelDim: 'rgb(var(--slate-400))',
 });
 
-/** "Ebb / Flood +1" for a node in three books; after the workspace's name if the record isn't bound to one book. */
+/** "Ebb / Flood +1" for a node in three books; `workspaceLabel` comes first if the record isn't bound to one book. */
 export function graphNodeBookLabel(node: GraphNode, workspaceLabel: string): string {
   const titles = (node.books ?? []).map(({ title }) => title);
   const more = titles.length > 2 ? ` +${titles.length - 2}` : '';

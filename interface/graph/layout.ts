@@ -1,7 +1,7 @@
 // biome-ignore-all lint/style/noNonNullAssertion: the loops over flat arrays stay inside them
 /**
- * Force-directed layout of the graph: linked nodes attract each other, all nodes repel each other, and they move in
- * smaller and smaller steps until they rest. Nothing is random: the same graph always gets the same layout.
+ * Force-directed layout of the graph: linked nodes attract each other, all nodes repel each other, and they move in a
+ * fixed number of ever smaller steps. Nothing is random: the same graph always gets the same layout.
  */
 import { getNodeKey } from '../../shared/graph';
 import type { GraphEdge, GraphNode } from '../../shared/records';

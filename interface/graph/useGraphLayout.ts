@@ -12,7 +12,7 @@ import {
 import { DEFAULT_GRAPH_HEIGHT, DEFAULT_GRAPH_WIDTH } from './view';
 
 export interface ShownLayout extends GraphLayout {
-  /** False while the layout is being computed. Until then this is the previous one. */
+  /** False while a new layout is being computed. Positions and degrees are then those of the previous layout. */
   isSettled: boolean;
 }
 

@@ -69,13 +69,13 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
       if (countedIds === projectIds && isNew) journey.store.setState({ storyBible: counts });
     });
     loadWorkspaceStoryBibleCounts(journey.inputs.projects).catch(() => {
-      // The counts stay as they were; the next count comes soon.
+      // Keeps the previous counts. `ThemeUnlockProvider` soon counts again, and the listener above gets the result.
     });
     return stop;
   }, [journey, projectIds]);
 
   const structure = useMemo(() => getDocumentsStructureFingerprint(documents), [documents]);
-  // Depends on `structure` instead of `documents`, which changes with every save: `creditSave` handles those.
+  // Depends on `structure` instead of `documents`, which changes with every save: `creditSave` handles saves.
   useEffect(() => journey.synchronize(), [journey, structure, projectIds, storyBible]);
 
   const value = useMemo<AuthorJourney>(() => {

@@ -40,7 +40,7 @@ interface LivingBookshelfBook {
   title: string;
   words: number;
   chapters: number;
-  /** Null without a goal. */
+  /** Null for a book without a word goal. */
   goalPercent: number | null;
 }
 

@@ -19,14 +19,14 @@ export interface MilestoneDefinition {
   /** The text key below "authorJourney.milestones". */
   labelKey: string;
   labelParams?: LabelParams;
-  /** Secret until it is unlocked, and never suggested as a goal. */
+  /** Its name is secret until it is unlocked, except on the journey map. Never suggested as a goal. */
   hidden?: boolean;
   /** Unlocks again, at most once a day and without experience. */
   repeatable?: boolean;
   requiresPrestige?: number;
 }
 
-/** An ordered list of milestones. In a chain each one unlocks the next; an evolution track only counts them. */
+/** An ordered list of milestones. In a chain, each requires the one before it; an evolution track only counts them. */
 interface MilestoneChain {
   id: string;
   labelKey: string;
@@ -55,7 +55,7 @@ export interface JourneyMapRegion {
   nodes: readonly JourneyMapNode[];
 }
 
-/** Milestones unlock in this order, and lists keep it for milestones that sort as equal. */
+/** Milestones that are reached at the same time unlock and get their XP in this order. */
 export const MILESTONE_CATALOG: readonly MilestoneDefinition[] = data.milestones;
 export const MILESTONE_BY_ID: ReadonlyMap<string, MilestoneDefinition> = new Map(
   MILESTONE_CATALOG.map((milestone) => [milestone.id, milestone]),

@@ -17,7 +17,7 @@ interface Batch {
 let last: { key: string; text: string; entry: JourneyEntry } | null = null;
 let batch: Batch | null = null;
 
-/** Returns the same object until the entry changes. It is empty if nothing is stored. */
+/** Caches the entry that was read last, and returns the same object while it is unchanged. Empty if none is stored. */
 export function readEntry(databasePath: string | null): JourneyEntry {
   if (batch && batch.databasePath === databasePath) return batch.entry;
   const key = storageKey(databasePath);
@@ -55,7 +55,7 @@ function toNarrowJson(entry: JourneyEntry): string {
   return `{${members.join()}}`;
 }
 
-/** Throws if the storage is full. The stored entry is then unchanged, and the `afterStored` callbacks don't run. */
+/** Throws if the storage is full, or `storeTogether` does if called within it. The stored entry is then unchanged. */
 export function changeEntry(databasePath: string, change: (entry: JourneyEntry) => JourneyEntry): void {
   runBatch(databasePath, (current) => {
     current.entry = change(current.entry);

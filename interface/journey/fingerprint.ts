@@ -3,8 +3,8 @@ import type { JourneyDocument } from './rules';
 import type { StoryBibleCounts } from './storyBibleCounts';
 
 /**
- * A hash of everything that the check for achievements depends on, to detect changes. In full, these inputs would be
- * most of what every save stores.
+ * A hash of writing history, documents, projects and story bible counts: `syncAuthorJourney` checks for achievements
+ * only if it has changed or words were added. In full, this data would be most of what every save stores.
  */
 export function fingerprintInputs(
   history: WritingHistoryStore | undefined,
@@ -12,7 +12,7 @@ export function fingerprintInputs(
   projects: readonly { id: string }[],
   storyBible: StoryBibleCounts | undefined,
 ): string {
-  // The maps of all days can be left out: every new record also changes the `…Today` figures.
+  // The maps of all days can be left out: recording words or minutes also changes the `…Today` figures.
   const { dailyWordCounts: _, dailyWritingMinutes: __, dailySessionCounts: ___, ...lastDay } = history ?? {};
   const projectIds = projects.map(({ id }) => id);
   return digest(JSON.stringify([lastDay, fingerprintDocuments(documents), projectIds, storyBible ?? null]));

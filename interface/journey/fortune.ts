@@ -1,4 +1,4 @@
-/** The daily fortune: a little XP and an encouraging quote, once on every day with words. */
+/** The daily fortune: a little XP and an encouraging quote. Authors can claim it once on every day they write. */
 import { getLocalDateKey } from '../session/dates';
 
 export const DAILY_FORTUNE_XP = 25;

@@ -5,14 +5,14 @@ import { recordNightWindowWords } from './nightWindow';
 
 type ByDay = Readonly<Record<string, number>>;
 
-/** For the day `dateKey`, the `…Today` members are valid instead of the maps. */
+/** The maps have the figures of all days. While `dateKey` is today, the `…Today` members replace those of today. */
 export interface WritingHistoryStore {
-  /** The day on which something was last recorded, YYYY-MM-DD. */
+  /** The day of the `…Today` figures, YYYY-MM-DD. */
   dateKey: string;
   wordsWrittenToday: number;
   writingMinutesToday: number;
   sessionsToday: number;
-  /** ISO time of the day's last words. */
+  /** When words were last recorded on the day `dateKey`, as ISO time. */
   lastSessionAt: string | null;
   dailyWordCounts: ByDay;
   dailyWritingMinutes: ByDay;
@@ -107,7 +107,7 @@ function addToGlobalTotals(words: number, time: Date): void {
 
 interface Days {
   store: WritingHistoryStore;
-  /** Newest first, always with today. */
+  /** All days by their date, newest first. Today is always included. */
   byKey: ReadonlyMap<string, DailyWritingStats>;
 }
 
@@ -134,7 +134,7 @@ function toDays(store: WritingHistoryStore): Days {
 
 const daysCache = new WeakMap<object, Days>();
 
-/** Cached until the history changes, because sorting years of days takes long. */
+/** Cached until the history or the date changes, because sorting years of days takes long. */
 function readDays(source: unknown, today: string): Days {
   const earlier = isObject(source) ? daysCache.get(source) : undefined;
   if (earlier?.store.dateKey === today) return earlier;
@@ -143,7 +143,7 @@ function readDays(source: unknown, today: string): Days {
   return days;
 }
 
-/** Reads and records the writing history of one workspace. Without a workspace it is empty and records nothing. */
+/** Reads and records a workspace's writing history. If `databasePath` is null, it is empty. "legacy" is read-only. */
 export class WritingSession {
   constructor(private readonly source: { databasePath: string | null } | 'legacy') {}
 
@@ -169,7 +169,7 @@ export class WritingSession {
     });
   }
 
-  /** Days in a row with words, today included. */
+  /** Days in a row with words, up to today. 0 if nothing has been written today. */
   getWritingStreakFromSession(): number {
     const now = new Date();
     const { byKey } = this.read(now);
@@ -276,7 +276,7 @@ export class WritingSession {
     return readDays(this.readSource(), getLocalDateKey(now));
   }
 
-  /** Returns the same object until the history changes. `daysCache` relies on that. */
+  /** The stored history. An unchanged one is usually the same object, which `daysCache` uses as its key. */
   private readSource(): unknown {
     if (this.source === 'legacy') return readLegacyHistory();
     return this.source.databasePath ? readEntry(this.source.databasePath).writingHistory : null;

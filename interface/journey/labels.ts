@@ -34,7 +34,7 @@ export const formatMilestoneLabel = (
 
 /**
  * Earlier versions stored an author's title as a label key instead of a milestone's id. Several milestones can share a
- * label key: then the one that the author reached last is meant.
+ * label key: this returns the one that was unlocked last or, if none was, the one with the highest count.
  */
 export function resolveMilestoneForDynamicTitle(
   milestoneId: string,
@@ -62,5 +62,5 @@ export function formatMilestoneLabelById(
   return milestone ? formatMilestoneLabel(t, milestone, dateLocale) : null;
 }
 
-/** Removes the leading "The", because the name is used within a sentence. */
+/** Removes a leading "The", for toasts such as "Consistency collection complete". */
 export const formatCollectionToastName = (name: string): string => name.replace(/^\s*the\s+/i, '').trim();

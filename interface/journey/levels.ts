@@ -1,13 +1,13 @@
 import { percentOf } from './percent';
 
-/** Experience at which each level begins, counted within one prestige cycle. */
+/** The XP of a prestige cycle at which each level begins. See `MAX_LEVEL_XP`. */
 const LEVEL_XP_THRESHOLDS = [
   0, 100, 250, 450, 700, 1000, 1400, 1900, 2500, 3200, 4000, 5000, 6200, 7600, 9200, 11_000, 13_000, 15_500,
   18_500, 22_000, 26_000,
 ] as const;
 
 export const MAX_AUTHOR_LEVEL = 21;
-/** The XP at which the last level begins, and with which a new prestige cycle can be started. */
+/** The XP at which the last level begins. The author can then start a new prestige cycle: levels start over. */
 export const MAX_LEVEL_XP = 26_000;
 
 /** The ranks: their lowest levels, and their text keys below "authorJourney.ranks". */
@@ -95,7 +95,7 @@ export function getRankStripProgress(
 const WORDS_PER_ACTIVITY_XP = 100;
 const XP_PER_WORD_CHUNK = 10;
 
-/** Converts every 100 words into XP. The remaining words are kept for the next call. */
+/** Converts every 100 words into XP. The remaining words are returned, for the next call. */
 export function addWordActivityXp(
   currentXp: number,
   wordXpRemainder: number,

@@ -251,7 +251,7 @@ test('the first words of an author', () => {
     ['longestStreak', 150],
   ]);
   expect(result?.extras).toMatchObject({ rankAdvanced: true, newRankTitleKey: 'noviceWriter' });
-  // 20 for words, 300 for records, 150 for milestones
+  // XP: 20 for words, 300 for personal bests, 150 for milestones
   expect(journey.store.getState().profile).toMatchObject({
     totalXp: 470,
     wordXpRemainder: 50,

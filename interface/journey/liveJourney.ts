@@ -23,10 +23,10 @@ export class LiveJourney {
   readonly store;
   /** The current documents and projects. `AuthorJourneyProvider` sets them on every render. */
   inputs: JourneyInputs = { documents: [], projects: [] };
-  /** Called after every update, to show toasts for what the author has achieved. */
+  /** Receives the result of each successful `syncAuthorJourney`, to show toasts for new achievements. */
   onNews: ((result: JourneySyncResult) => void) | null = null;
   private isBootstrapped = false;
-  /** Documents with words that couldn't be credited because the storage was full: their word counts before that. */
+  /** For documents whose words couldn't be credited because the storage was full: their word counts before that. */
   private readonly uncredited = new Map<string, number>();
 
   constructor(readonly databasePath: string | null) {
@@ -36,7 +36,7 @@ export class LiveJourney {
     });
   }
 
-  /** Checks what the author has achieved, once the story bible has been counted. The first check unlocks nothing. */
+  /** Checks for new achievements, but not before the story bible is counted. The first call unlocks nothing. */
   synchronize(): void {
     if (!this.databasePath || !this.store.getState().storyBible) return;
     const bootstrap = !this.isBootstrapped;
@@ -56,7 +56,7 @@ export class LiveJourney {
 
   /**
    * Credits the words that a save added. Must be called before `inputs` contains the new word count. If the storage is
-   * full, the next save credits these words too.
+   * full, the next save of this document credits these words too.
    */
   creditSave(documentId: string, wordCount: number): void {
     const { databasePath, documents } = this;

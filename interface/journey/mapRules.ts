@@ -132,7 +132,7 @@ interface NextMilestoneProgress {
   target: number;
 }
 
-/** The milestone with the lowest target that isn't unlocked yet, even if its chain still locks it. */
+/** The matching milestone with the lowest target that is neither unlocked nor secret. Its chain may still lock it. */
 export function findNextMilestone(
   profile: AuthorJourneyProfile,
   context: MilestoneContext,
@@ -152,7 +152,7 @@ export interface JourneyProgressBar extends NextMilestoneProgress {
   id: 'daily-goal' | 'lifetime-words' | 'streak' | 'chapters' | 'rank';
 }
 
-/** At most four. */
+/** At most four bars: if all five apply, the one for the rank is left out. */
 export function getJourneyProgressBars(
   context: MilestoneContext,
   profile: AuthorJourneyProfile,
@@ -184,7 +184,7 @@ export function getJourneyProgressBars(
   return bars.slice(0, 4);
 }
 
-/** The milestones in progress, sorted by the share that is done. */
+/** Up to `limit` milestones in progress, those with the largest share done first. Secret ones are left out. */
 export function getInProgressJourneyMilestones(
   milestones: readonly EvaluatedMilestone[],
   limit = 3,

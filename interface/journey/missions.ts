@@ -39,7 +39,7 @@ export interface JourneyMission {
   remaining: number;
   unit?: JourneyUnit;
   rewardXp: number;
-  /** A complete text key, unlike `labelKey`. */
+  /** The text key of what the mission leads to, e.g. a rank or a badge. Complete, unlike `labelKey`. */
   rewardLabelKey: string;
   progress: number;
   target: number;
@@ -48,7 +48,7 @@ export interface JourneyMission {
   rarity?: MilestoneRarity;
 }
 
-/** By rule type. `hintWithin`: hints appear if no more than this is missing. `isMissionUnit`: false hides the unit. */
+/** The unit for each type of rule. A hint appears if at most `hintWithin` is missing; missions can hide the unit. */
 const UNITS: Readonly<Record<string, { unit: JourneyUnit; hintWithin?: number; isMissionUnit?: false }>> = {
   lifetime_words: { unit: 'words', hintWithin: 500 },
   project_words: { unit: 'words', hintWithin: 500 },

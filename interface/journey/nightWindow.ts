@@ -4,7 +4,7 @@ import { percentOf } from './percent';
 interface MidnightWriterStore {
   nightWindowWords: number;
   unlocked: boolean;
-  /** ISO time. */
+  /** When the theme was unlocked, as ISO time. */
   unlockedAt: string | null;
 }
 
@@ -56,7 +56,7 @@ export function getMidnightWriterUnlockProgress() {
   };
 }
 
-/** Counts words credited at `time`. Counting stops for good once the theme is unlocked. */
+/** Counts the words if `time` is between midnight and 8:00, until the theme is unlocked. */
 export function recordNightWindowWords(delta: number, time = new Date()) {
   const store = readMidnightWriterStore();
   if (delta <= 0 || store.unlocked || !isNightWritingWindow(time))

@@ -43,7 +43,7 @@ export interface AuthorJourneyProfile {
   totalXp: number;
   /** Only `WritingSession` changes it. It is here because profile and history share one storage entry. */
   writingHistory?: WritingHistoryStore;
-  /** A hash of everything that the last check for achievements depended on: see `fingerprint.ts`. */
+  /** The result of `fingerprintInputs` at the last synchronization, to detect changes since. */
   evaluatedInputs?: string;
   /** Credited words that haven't been converted into XP yet. */
   wordXpRemainder: number;
@@ -65,7 +65,7 @@ export interface AuthorJourneyProfile {
   /** The highest word count seen of each document: only what goes beyond it is credited. */
   wordCreditPeakByDocument: Record<string, number>;
   wordCreditSeeded: boolean;
-  /** XP of the current prestige cycle that was a reward; `cycleWordXp` is the XP for written words. */
+  /** XP from rewards in the current prestige cycle; it has a cap. `cycleWordXp` is the XP for written words. */
   cycleBonusXp: number;
   cycleWordXp: number;
 }
@@ -123,7 +123,7 @@ function toLegacyManuscripts(stored: unknown): LegacyManuscript[] {
   });
 }
 
-/** Returns a complete profile, whatever was stored. A damaged member is replaced by its default. */
+/** Returns a complete profile, whatever was stored. A member that is missing or of a wrong type gets its default. */
 export function normalizeProfile(raw: unknown): AuthorJourneyProfile {
   const stored = objectOr(raw);
   const isAwardDate = (value: unknown, kind: string): value is string =>

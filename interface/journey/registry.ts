@@ -5,7 +5,7 @@ import { LiveJourney, unlessStorageIsFull } from './liveJourney';
 
 let open: LiveJourney | null = null;
 
-/** A save can finish after another workspace was opened. Its words still belong to the previous one. */
+/** A save can finish after another workspace was opened. Its words are still credited to the previous workspace. */
 authorJourney.notifyDocumentWordsSaved = (documentId, wordCount, databasePath) => {
   const journey = open?.databasePath === databasePath ? open : new LiveJourney(databasePath);
   journey?.creditSave(documentId, wordCount);

@@ -1,4 +1,4 @@
-/** Rewards: XP, titles and collections. The functions return a changed copy of the profile and store nothing. */
+/** Rewards: XP, titles and collections. The functions never modify a profile in place, and store nothing. */
 
 import { addDays, getLocalDateKey } from '../session/dates';
 import { COLLECTION_DEFINITIONS, type MilestoneDefinition, type MilestoneRarity } from './catalogue';
@@ -80,7 +80,7 @@ function getPersonalBestRewardXp(kind: PersonalBestKind, previous: number, curre
   return current > previous && !isTooSmall ? PERSONAL_BEST_XP : 0;
 }
 
-/** The best figures of the whole history, each with today's. */
+/** For each kind of personal best: the best figure of the whole history, and today's. */
 const recordFigures = (
   context: MilestoneContext,
 ): Record<PersonalBestKind, { best: number; today: number }> => ({
@@ -89,7 +89,7 @@ const recordFigures = (
   longestStreak: { best: context.longestStreak, today: context.currentStreak },
 });
 
-/** Records that were set today and are not rewarded yet. */
+/** Personal bests that were set today. Each kind is rewarded only once a day, even if it is improved again. */
 export function detectPersonalBestEvents(
   { personalBests, personalBestAwardDates }: AuthorJourneyProfile,
   context: MilestoneContext,

@@ -98,7 +98,6 @@ const countChaptersRevised = (documents: readonly JourneyDocument[]): number =>
 
 interface BookFigures {
   book: JourneyDocument;
-  /** The words of the documents directly in the book, without those inside parts. */
   words: number;
   chapters: number;
   completedChapters: number;
@@ -302,7 +301,7 @@ export const evaluateAllMilestones = (
 ): EvaluatedMilestone[] =>
   MILESTONE_CATALOG.map((definition) => evaluateMilestone(definition, context, profile));
 
-/** Each call unlocks at most one milestone of a chain, because the next one requires it in `profile`. */
+/** Finds at most one new milestone per chain, because the next one requires it to be unlocked in `profile`. */
 export function findNewlyUnlockedMilestones(
   context: MilestoneContext,
   profile: AuthorJourneyProfile,

@@ -53,7 +53,7 @@ interface XpBreakdown {
 interface JourneySyncExtras {
   collectionRewardIds: string[];
   personalBestEvents: PersonalBestEvent[];
-  /** The title changed, not only the level. */
+  /** Whether the rank's title changed, not only the level. */
   rankAdvanced: boolean;
   previousRankTitleKey: RankTitleKey;
   newRankTitleKey: RankTitleKey | null;
@@ -73,7 +73,7 @@ export interface JourneySyncResult {
 
 interface SyncOptions {
   storyBible?: StoryBibleCounts;
-  /** The first call after opening a workspace. It unlocks nothing, because the author hasn't done anything yet. */
+  /** For a workspace that was just opened: stores its present state for comparison, and unlocks nothing. */
   bootstrap?: boolean;
 }
 

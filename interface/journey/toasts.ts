@@ -11,7 +11,7 @@ export interface Notifier {
   showToast: ToastContextValue['showToast'];
 }
 
-/** A milestone brings no XP if the cap on bonus XP is already reached. */
+/** A milestone brings no XP if the cap on bonus XP is already reached, or if it was unlocked before. */
 const getMilestoneUnlockToastKind = (xpAwarded: number): 'unlocked' | 'bonusCap' =>
   xpAwarded > 0 ? 'unlocked' : 'bonusCap';
 

@@ -18,7 +18,7 @@ const BACKGROUND_TEXTS = {
   'full-bleed': 'backgroundFullBleed',
 } as const;
 
-/** How a book looks in the preview and in exports. Every change is stored at once. */
+/** The design of a book in the preview and in HTML and PDF files. Every change is stored at once. */
 export function BookLayoutPanel({
   manuscript,
   onDocumentsChanged,

@@ -38,12 +38,12 @@ import { usePreviewLayout } from './usePreviewLayout';
 
 export interface BookPreviewPanelProps {
   documents: DocumentRecord[];
-  /** The book whose covers and design are shown, even if only one of its chapters is previewed. */
+  /** The book whose covers and design are used. `resolvePreviewBook` decides whose text is shown. */
   manuscriptId: string | null;
   selectedDocument: DocumentRecord | null;
   /** The text in the editor, which may not be saved yet. */
   livePreviewContent?: { documentId: string; content: string } | null;
-  /** The author is typing, and newer text will follow. */
+  /** Whether the author is typing: the preview then waits for a pause. */
   previewRefreshPending?: boolean;
   terms: Terminology;
   authorName?: string | null;
@@ -102,7 +102,7 @@ export const BookPreviewPanel = memo(function BookPreviewPanel({
     previewRefreshPending || !areCoversKnown,
   );
 
-  // The current page is kept while text changes. Another book, device or number of sections starts at the first page.
+  // The current page is kept while text changes. Another book, title, device or number of sections resets it.
   const pageKey = getPreviewPageResetKey(manuscriptId, device, savedBook);
   const pageIndex = clampPreviewPageIndex(turned.key === pageKey ? turned.index : 0, layout.pages.length);
   const turnTo = (index: number) => setTurned({ key: pageKey, index });

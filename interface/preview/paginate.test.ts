@@ -67,7 +67,7 @@ const textOf = (html: string | undefined) =>
   new DOMParser().parseFromString(html ?? '', 'text/html').body.textContent?.trim();
 const lines = (count: number) => 'word '.repeat((count * LETTERS) / 5).trim();
 
-/** "title, -, ii": what opens on each page, and its number. */
+/** For each page its layout, "…" unless a chapter or the like begins there, and its number: "chapter … 3". */
 const overview = (pages: Awaited<ReturnType<typeof layOut>>) =>
   pages.map(({ layout, folio, isOpener }) => `${layout}${isOpener ? '' : ' …'} ${folio ?? '-'}`);
 

@@ -107,7 +107,7 @@ const blankPage = (role: PrintRole): UnnumberedPage => ({
   isOpener: false,
 });
 
-/** Numbers front matter i, ii, iii, skipping pages that show no number, and all pages of the text from 1. */
+/** Numbers front matter i, ii, iii, without pages that show no number, and the rest from 1. Blank pages never count. */
 function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPage[] {
   let front = 0;
   let body = 0;

@@ -1,7 +1,7 @@
-/** A long task yields after this time, so that a pressed key never has to wait longer. */
+/** A long task yields about this often, so that a pressed key is handled soon. */
 const SLICE_MS = 8;
 
-/** Called between small steps of a long task: yields to the event loop when due, and throws if the task was aborted. */
+/** Called between steps of a long task: yields to the event loop when due, then throws if the task was aborted. */
 export type YieldIfDue = () => Promise<void>;
 
 export function createYieldIfDue(signal: AbortSignal): YieldIfDue {

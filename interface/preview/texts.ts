@@ -52,11 +52,11 @@ async function sanitizeText(stored: string, yieldIfDue: YieldIfDue): Promise<Sho
   return text;
 }
 
-/** In letters of HTML: short enough to be sanitised or rendered within one frame. */
+/** Long texts are sanitised and rendered in pieces of about this many letters of HTML, each within one frame. */
 const PIECE_LENGTH = 10_000;
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, div, figure, pre, hr, table';
 
-/** Splits the HTML of a long text between two blocks. */
+/** Splits the HTML of a long text into pieces, each of which ends after a block. */
 export function* inPieces(text: DocumentFragment): Generator<string> {
   const holder = document.createElement('template');
   let piece = '';

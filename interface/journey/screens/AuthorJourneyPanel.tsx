@@ -36,7 +36,7 @@ interface AuthorJourneyPanelProperties {
   onOpenMap?(): void;
 }
 
-/** The overview of the author's journey: first what comes next, then rewards and details in a fold. */
+/** The overview of the author's journey, with rewards and details in a collapsible section. */
 export function AuthorJourneyPanel({
   documents,
   projects,

@@ -8,7 +8,7 @@ import styles from './LivingBookshelfPanel.module.css';
 
 const SPINE_TONES = 5;
 
-/** In pixels, with a minimum that keeps an empty book visible. */
+/** The height in pixels, with a minimum that keeps an empty book visible. */
 export const getSpineHeight = (words: number, mostWords: number): number =>
   Math.round(Math.max(45, Math.round((words / Math.max(1, mostWords)) * 100)) * 1.4);
 

@@ -8,7 +8,7 @@ import { FINISHER_CHAIN_ID } from './FinisherPathPanel';
 import { JourneySection } from './JourneySection';
 import styles from './MilestoneChainsPanel.module.css';
 
-/** Milestones that unlock one another, except the chain that `FinisherPathPanel` shows. */
+/** All chains of milestones except the one that `FinisherPathPanel` shows. */
 export function MilestoneChainsPanel({
   milestones,
   className,

@@ -21,7 +21,7 @@ const CATEGORY_ICONS: Record<MilestoneCategory, LucideIcon> = {
   finisher: Award,
 };
 
-/** Leaves out locked milestones, and those that `FinisherPathPanel` shows. */
+/** Leaves out milestones that their chain locks, secret ones that need a prestige, and those of `FinisherPathPanel`. */
 const isShown = ({ definition, unlocked, chainLocked, prestigeLocked }: EvaluatedMilestone): boolean =>
   definition.category !== 'finisher' && !(prestigeLocked && definition.hidden) && !(chainLocked && !unlocked);
 
@@ -75,7 +75,7 @@ function MilestoneCard({ milestone, stat }: { milestone: EvaluatedMilestone; sta
         <h4>{label}</h4>
         <p className={styles.line}>
           <span className={styles.rarity}>{t(`authorJourney.rarity.${definition.rarity}`)}</span>
-          {/* To tell it from the milestone for as many words in total. */}
+          {/* The milestone for as many words in total has the same name. */}
           {definition.rule.type === 'project_words' && <span>{t('authorJourney.inOneProject')}</span>}
           {unlocked && (
             <span className={styles.done}>

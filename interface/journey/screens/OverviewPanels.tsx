@@ -39,7 +39,7 @@ interface Coverage {
   onOpenMap?(): void;
 }
 
-/** How many of all milestones the author has unlocked. */
+/** How many milestones the author has unlocked: of all, and of those on the journey map. */
 export function JourneyCoverage(coverage: Coverage) {
   const { t } = useLocale();
   const share = (unlocked: number, total: number) =>

@@ -16,7 +16,7 @@ import { Emblem } from './Emblem';
 import { JourneySection } from './JourneySection';
 import styles from './RewardPanels.module.css';
 
-/** An encouraging quote and some XP, once on every day with words. */
+/** The daily fortune: an encouraging quote, and the button that claims it. */
 export function DailyFortuneCard({ className }: { className?: string }) {
   const { t } = useLocale();
   const { profile, fortuneClaimable, claimFortune } = useAuthorJourney();
@@ -51,7 +51,7 @@ const MEDALS: Record<ReturnType<typeof getSeasonBadgeKey>, string> = {
   seasonGoldQuill: '🥇',
 };
 
-/** The XP and the badge of the current season, i.e. quarter of the year. */
+/** The XP and the badge of the season (quarter of the year) that the profile was last updated in. */
 export function WritingSeasonCard({
   profile,
   rank,
@@ -146,7 +146,7 @@ export function PrestigePanel({
   );
 }
 
-/** The badges for complete collections of milestones. */
+/** The badges for all collections of milestones, earned or not. */
 export function CollectionRewardsSummary({
   profile,
   className,

@@ -97,7 +97,7 @@ function EarnableTheme({ option }: { option: ThemeOption }) {
   );
 }
 
-/** The units in which the progress towards a theme is counted. All other themes count chapters. */
+/** The units for progress of the kind "fraction". For themes without an entry, the unit is chapters. */
 const UNITS: Record<string, string> = {
   vintageTypewriter: 'authorJourney.themes.words',
   midnightWriter: 'authorJourney.themes.words',

@@ -1,4 +1,4 @@
-/** What the statistics page and the home page show of the author's journey. */
+/** The views of the author's journey that the statistics page and the assistant panel show. */
 export { AuthorJourneyPanel } from './AuthorJourneyPanel';
 export { JourneyMapAssistantPanel } from './JourneyMapAssistantPanel';
 export { JourneyMapPanel } from './JourneyMapPanel';

@@ -10,7 +10,7 @@ import { percentOf } from '../percent';
 /** The figures of the rank card. Its ring shows the XP of the whole cycle, not only of the current level. */
 interface JourneyRankDisplay extends RankStripProgress {
   targetXp: number;
-  /** A whole number up to 100. */
+  /** How much of `targetXp` is reached, as a whole number up to 100. */
   percent: number;
   prestigeReady: boolean;
 }

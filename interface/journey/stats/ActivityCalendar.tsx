@@ -90,7 +90,7 @@ export function ActivityCalendar({ cells }: { cells: readonly HeatmapCell[] }) {
             />
           </div>
         )}
-        {/* Hidden from assistive technology, because the buttons have labels with the same text. */}
+        {/* Hidden from assistive technology, because the buttons have the same text. */}
         <p aria-hidden="true" className={classes('meta', 'number')}>
           {hovered
             ? `${hovered.label} · ${describe(hovered.words)}`

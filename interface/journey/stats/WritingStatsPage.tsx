@@ -40,7 +40,7 @@ export function WritingStatsPage({
 }: WritingStatsPageProperties) {
   const t = useTranslation();
   const tab = useStatsJourneyTab();
-  // Null while the graph is switched off, because the host then rejects the request.
+  // Stays null while the graph is switched off, because the host then rejects the request.
   const { value: graphSnapshot = null } = useLoaded(projectId, () =>
     window.lorewick.graph.getSnapshot(projectId ?? ''),
   );

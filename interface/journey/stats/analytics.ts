@@ -18,7 +18,7 @@ import { openHistory } from './openHistory';
 
 const WORDS_PER_PAGE = 250;
 const CHARS_PER_WORD = 5.5;
-/** The writing speed ignores days with fewer minutes: a pasted page would set the record. */
+/** The fastest writing speed ignores days with fewer minutes: a pasted page would set the record. */
 const MIN_MINUTES_FOR_SPEED = 5;
 const LISTED_WORDS = 8;
 

@@ -40,7 +40,7 @@ interface WritingScoreInput {
   currentStreak: number;
 }
 
-/** Up to 100 points: 40 for the daily goal, 30 for a streak of seven days, 30 for writing at all. */
+/** Up to 100 points: 40 for the daily goal (20 without one), 30 for a streak of seven days, 30 for writing at all. */
 export function computeWritingScore({
   wordsToday,
   dailyGoalWords,

@@ -17,7 +17,7 @@ export interface WritingHistoryBucket {
 interface WritingHistorySummary {
   totalWords: number;
   totalMinutes: number;
-  /** The words per bucket, without empty buckets. */
+  /** The average number of words in buckets that aren't empty. */
   averageWords: number;
   streak: number;
   bestBucket: WritingHistoryBucket | null;
@@ -83,7 +83,7 @@ const RULES: Readonly<Record<WritingHistoryPeriod, PeriodRules>> = {
 export function createWritingHistory(databasePath?: string | null) {
   const session = openHistory(databasePath);
   return {
-    /** Sorted from the oldest to the newest; but years from the newest to the oldest, without empty ones. */
+    /** Sorted from the oldest to the newest. Years are sorted the other way; past ones without records are left out. */
     getWritingHistoryBuckets(period: WritingHistoryPeriod, dateLocale: string): WritingHistoryBucket[] {
       const { ranges, key, label } = RULES[period];
       const writtenDays = session.getAllDailyWritingStats().map(({ dateKey }) => dateKey);

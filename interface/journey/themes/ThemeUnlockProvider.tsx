@@ -14,7 +14,7 @@ import {
 } from './unlocks';
 
 const REFRESH_INTERVAL_MS = 45_000;
-/** Throttles refreshes after saves, because each one loads the events and links of all projects. */
+/** Throttles refreshes after changes of the journey: each one loads the events and links of all projects. */
 const JOURNEY_REFRESH_PAUSE_MS = 10_000;
 
 interface Properties {

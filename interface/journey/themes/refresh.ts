@@ -19,7 +19,7 @@ export function createRefresh(load: (isWanted: () => boolean) => Promise<void>, 
     lastStart = performance.now();
     load(() => !isStopped)
       .catch(() => {
-        // The previous result stays, and the next refresh tries again.
+        // A failed load is ignored: the next refresh tries again.
       })
       .finally(() => {
         isRunning = false;

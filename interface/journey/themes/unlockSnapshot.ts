@@ -48,7 +48,7 @@ function buildThemeUnlockSnapshot(input: {
   };
 }
 
-/** Books and chapters of the documents given; characters, locations and events of every project. */
+/** Counts the books and chapters in `documents`, and the characters, locations and events of all projects. */
 export async function loadThemeUnlockSnapshot(
   projects: readonly ProjectRecord[],
   documents: readonly DocumentRecord[],

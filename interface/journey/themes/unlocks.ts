@@ -146,7 +146,7 @@ function persistThemeUnlock(mode: AppThemeMode): boolean {
 const isThemeCriteriaMet = (mode: string, snapshot: ThemeUnlockSnapshot): boolean =>
   mode === 'midnightWriter' ? isMidnightWriterUnlocked() : (criteria.get(mode)?.isMet(snapshot) ?? false);
 
-/** Without a snapshot, only the themes stored as unlocked count. */
+/** Without a snapshot, an unlockable theme counts as unlocked only if that is stored. */
 export function isThemeUnlocked(mode: string, snapshot?: ThemeUnlockSnapshot | null): boolean {
   if (!isUnlockableTheme(mode)) return true;
   if (mode === 'midnightWriter') return isMidnightWriterUnlocked();

@@ -67,7 +67,7 @@ export type BookCoverImages = Partial<Record<BookCoverRole, CoverImage | null>>;
 
 const LOADING: BookCoverImages = {};
 
-/** Loads large covers at once. An image is undefined while it loads, and null if there is none. */
+/** Loads large covers at once. An image is undefined while it loads, and null if it is missing or unreadable. */
 export function useBookCoverImages({ front, spine, back }: BookCoverPaths, enabled = true): BookCoverImages {
   const [loaded, setLoaded] = useState<{ key: string; images: BookCoverImages } | null>(null);
   const key = JSON.stringify([front, spine, back]);

@@ -39,7 +39,7 @@ interface Choice {
   presetKey: string;
 }
 
-/** Format and preset are kept while the book's page is open. All other state is reset each time the dialog opens. */
+/** Keeps format and preset until the book's page is left. Author and output file are reset when the dialog opens. */
 export function ExportBookDialog({ open, ...properties }: ExportBookDialogProperties) {
   const [choice, setChoice] = useState<Choice>({ format: 'html', presetKey: 'print-6x9' });
   const [isExporting, setExporting] = useState(false);
@@ -126,7 +126,7 @@ function OpenDialog({
     if (detail > 1) return; // a double click would open two file dialogs
     // Outside `runExport`, so that the button stays enabled: the system's file dialog may have got behind the window.
     const outputPath = savePath ?? (await chooseLocation());
-    // The latest one: author and preset may have been changed while the file dialog was open.
+    // Not `writeFile`: author and preset may have been changed while the file dialog was open.
     if (outputPath) await latestWriteFile.current(outputPath);
   }
 

@@ -21,11 +21,11 @@ const PRESET_LABELS: Partial<Record<ExportFormat, string>> = {
 export const getExportCapabilities = (format: ExportFormat, isCustomTitlePage: boolean) => ({
   presetLabel: PRESET_LABELS[format],
   hasDesign: format === 'html' || format === 'pdf',
-  /** Whether the author's name can be entered. Markdown and PDF take it from a custom title page. */
+  /** Whether the author's name can be entered. In Markdown and PDF, a custom title page replaces it. */
   hasAuthor: !isCustomTitlePage || (format !== 'markdown' && format !== 'pdf'),
 });
 
-/** Only ePUB offers presets for screens. All other formats are laid out for paper. */
+/** Presets for screens are only offered for ePUB. */
 export const getExportPresets = <Preset extends Pick<PreviewPreset, 'exportCategory'>>(
   format: ExportFormat,
   presets: readonly Preset[],
