@@ -67,7 +67,7 @@ export function LocaleProvider({ children }: { children: ReactNode }) {
     loadLocale(next).then(show, show); // if the texts can't be loaded, they stay English
   }, []);
 
-  // The host reads this attribute to label the spelling menu.
+  // The host reads this attribute: from the next start, the browser's own menus have the same language.
   useEffect(() => {
     document.documentElement.lang = locale;
   }, [locale]);

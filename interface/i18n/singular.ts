@@ -69,13 +69,13 @@ const SINGULARS: Record<string, string> = {
   ώρες: 'ώρα',
 };
 
-/** "{count} words" becomes "{count} word" when `isOne` says so of "count". */
+/** "{count} words" becomes "{count} word" if `isOne("count")` is true. */
 export const takeSingulars = (template: string, isOne: (name: string) => boolean): string =>
   template.replace(/\{(\w+)\} ([\p{L}-]+)/gu, (whole, name: string, noun: string) =>
     isOne(name) ? `{${name}} ${nounFor(1, noun)}` : whole,
   );
 
-/** For a noun that isn't in the same text as its number. */
+/** The noun in the singular if `count` is 1. For nouns that aren't in the same text as their number. */
 export function nounFor(count: number, plural: string): string {
   const key = plural.toLowerCase();
   if (count !== 1 || !Object.hasOwn(SINGULARS, key)) return plural;

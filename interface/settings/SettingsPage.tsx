@@ -26,11 +26,11 @@ export interface SettingsPageProperties extends Gets<'onImportDocuments' | 'onWo
   onOpenLocation(projectId: string, locationId: string): void;
 }
 
-/** The settings page. Every change applies at once: there is no "Save" button. */
+/** The settings page. Changes apply at once, except those of the AI provider, whose form has a "Save" button. */
 export function SettingsPage(properties: SettingsPageProperties) {
   const t = useTranslation();
   const [activeTab, setActiveTab] = useState(settingsTab.read);
-  // Here, not in their tab: running operations and their messages must outlast a change of tabs.
+  // Called here, not in `DataTab`: running operations and their messages must outlast a change of tabs.
   const backups = useBackups(properties.onWorkspaceRestored);
   const workspaces = useWorkspaces(properties.onWorkspaceRestored);
 

@@ -1,4 +1,4 @@
-/** The author's settings in local storage: read for every backup, and written back after a restore. */
+/** The author's settings in local storage: read for a backup, and written back after a restore. */
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState, NativeAuthorStateRecord } from '../../shared/records';
 import { storageKey } from '../journey/entry';
@@ -37,7 +37,7 @@ export function captureNativeAuthorState(
   return state;
 }
 
-/** Applies the settings of a restored backup. Does so only once, although every later snapshot contains them again. */
+/** Applies a restored backup's settings once for each path of the library: every later snapshot contains them again. */
 export function applyNativeAuthorState(
   databasePath: string,
   { restoreId, state }: NativeAuthorStateRecord,
@@ -46,7 +46,7 @@ export function applyNativeAuthorState(
   validateNativeAuthorState(state);
   if (localStorage.getItem(restoreKey(databasePath)) === restoreId) return;
 
-  // If the library was moved, they were already applied under its old path: what its projects have stored is newer.
+  // If the library was moved, its settings were already applied under the old path: what its projects store is newer.
   const isMoved = Object.entries(localStorage).some(
     ([key, value]) => key.startsWith(RESTORE_KEY) && value === restoreId,
   );

@@ -27,7 +27,7 @@ export function App() {
     }),
   );
   useLayoutEffect(() => void Object.assign(ctx, surroundings));
-  // In a layout effect, before other components listen for keys: during a backup, it keeps key presses from them.
+  // Installed in a layout effect, before other components listen for keys: during a backup, the hook blocks them.
   useLayoutEffect(() => installBackupHook(ctx), [ctx]);
   useLayoutEffect(() => onNotSaved((texts) => tellNotSaved(ctx, texts)), [ctx]);
   useEffect(() => startSession(ctx), [ctx]);

@@ -14,7 +14,7 @@ import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
 import { useSession, useSessionState } from './useSession';
 import { useTerms } from './useTerms';
 
-/** The dialogs that may open at the start. `session/startupDialogs.ts` decides when. */
+/** The dialogs that may open at the start. The session's state says which of them are open. */
 export function StartupDialogs() {
   const { ctx } = useSession();
   const terms = useTerms();

@@ -65,13 +65,13 @@ export async function applyAIRevision(
     wordCount: text.match(/\S+/g)?.length ?? 0,
   });
   if (!answer) return null;
-  // Before `onSaved`, because the previous word count is read from the document list.
+  // Before `onSaved` updates the document list, from which the journey reads the previous word count.
   authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount, databasePath);
   onSaved(answer.document);
   return answer.document;
 }
 
-/** Resolves once the editor has inserted the text. */
+/** Resolves when the insertion is no longer pending, whether the editor could apply it or not. */
 function insertIntoEditor(store: SessionStore, insertion: Omit<PendingInsertion, 'nonce'>): Promise<void> {
   const pendingInsertion = { ...insertion, nonce: Date.now() };
   return new Promise((resolve) => {
@@ -98,7 +98,7 @@ export function applyChapterMetadata(
     store.setState({ pendingChapterMetadata: { documentId, title, subtitle, nonce: Date.now() } });
 }
 
-/** The book of the open text, if it is the active book; without an open text, the active book. */
+/** The book of the open text, unless another one is active; without an open text, the active book. */
 const bookScope = (state: SessionState) =>
   resolveAIBookScope({
     documents: state.documents,
@@ -154,7 +154,7 @@ export function replaceSelection({ store }: SessionContext): void {
   });
 }
 
-/** Closes the rewrite. If its response is still to come, it will be ignored. */
+/** Closes the assistant's rewrite of a selection. A response that is still to come will be ignored. */
 export function dismissRewrite({ store, work }: SessionContext): void {
   work.rewriteRequests += 1;
   store.setState(({ pendingInsertion }) => ({
@@ -163,7 +163,7 @@ export function dismissRewrite({ store, work }: SessionContext): void {
   }));
 }
 
-/** Closes the rewrite if the author has gone to another text. */
+/** Closes the rewrite if the author has gone to another text, book or project. */
 export function leaveRewrite(ctx: SessionContext, state: SessionState): void {
   const { rewriteState } = state;
   if (rewriteState && !isSameAIRequestOrigin(rewriteState.origin, rewriteOrigin(state))) dismissRewrite(ctx);

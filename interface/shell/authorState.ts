@@ -16,7 +16,7 @@ const steps: ((snapshot: WorkspaceSnapshot) => void)[] = [
   },
 ];
 
-/** Runs every step. Returns the first error, or null: the workspace opens in any case. */
+/** Runs every step, even after an error. Returns the first error, or null: the workspace opens in any case. */
 export function restoreAuthorState(snapshot: WorkspaceSnapshot): unknown {
   let failure: unknown = null;
   for (const step of steps) {

@@ -1,5 +1,5 @@
 /**
- * The host calls this hook before every backup: it saves everything unsaved, and blocks input until the copy is made.
+ * The host calls this hook before a backup: it saves everything unsaved, and blocks input until the copy is made.
  * The host knows the errors by their messages (`host/safety/handshake.ts`).
  */
 import type { NativeAuthorState } from '../../shared/records';
@@ -83,7 +83,7 @@ function install({ store, work }: SessionContext, input: InputBlocker): () => vo
     release(requestId) {
       if (!isHeld(requestId)) return;
       work.nativeBackupRequestId = null;
-      withdrawQuestion(); // the host has given up: changes that the author discards now would be lost for nothing
+      withdrawQuestion(); // if it is still open, the host has given up: nothing must be discarded for it
       input.unblock();
     },
   };
@@ -106,7 +106,7 @@ function createInputBlocker() {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  // Added at once, so that it is called before the listeners of shortcuts.
+  // Registered before the listeners of shortcuts, because it can only stop events from reaching later listeners.
   window.addEventListener('keydown', swallow, true);
   return {
     block() {

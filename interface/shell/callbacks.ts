@@ -41,12 +41,12 @@ import {
   rewriteSelection,
 } from './aiEdits';
 
-/** The callbacks for one workspace. Called after another one was opened, they don't change its documents. */
+/** The callbacks for one workspace. */
 export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
   const { store } = ctx;
   const { databasePath } = store.getState();
 
-  /** Ignores documents of another project: a response may arrive after the author has switched projects. */
+  /** Ignores documents of another workspace or project: a response may arrive after the author has switched. */
   const changeDocuments = (
     sent: readonly DocumentRecord[],
     change: (held: DocumentRecord[]) => DocumentRecord[],
@@ -102,7 +102,7 @@ export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
     onNavPreferencesChange(change) {
       store.setState((state) => ({ workspacePreferences: { ...state.workspacePreferences, ...change } }));
       ctx.bridge.workspace.savePreferences(change).catch(() => {
-        // If it isn't saved, the arrangement lasts until the window closes.
+        // If they can't be saved, the preferences still apply in this window.
       });
     },
     onProjectTabChange: (tab) =>

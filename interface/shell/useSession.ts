@@ -7,7 +7,7 @@ import type { EditorFeed } from './frame/editorFeed';
 import type { FrameState, FrameStore } from './frame/frameStore';
 import type { SidebarLayoutStore } from './sidebar/layout';
 
-/** Contains only constants. State is read from the stores with selectors, to avoid needless rerenders. */
+/** What all components of a workspace share. It never changes: they read state from its stores, to avoid rerenders. */
 export interface Session {
   ctx: SessionContext;
   callbacks: SessionCallbacks;

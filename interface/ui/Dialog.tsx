@@ -18,7 +18,7 @@ interface DialogProps {
   line?: ReactNode;
   /** 440, 640 or 880 px: a question, a form, a picker. */
   size?: 'question' | 'form' | 'picker';
-  /** Called by Escape and the close button. Without it, only the buttons in `actions` can close the dialog. */
+  /** Called by Escape and the close button. Without it, only other buttons in the dialog can close it. */
   onClose?: () => void;
   /** From `useUnsavedForm`. While the form has unsaved changes, Escape and clicks outside don't close the dialog. */
   form?: FormState;

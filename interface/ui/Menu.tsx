@@ -46,7 +46,7 @@ interface MenuFrame {
   align?: 'start' | 'end';
   place?: PlacePopup;
   className?: string;
-  /** MenuItem, Submenu, MenuLabel, MenuSeparator. */
+  /** The entries: `MenuItem`, `Submenu`, `MenuLabel`, `MenuSeparator`. */
   children: ReactNode;
 }
 
@@ -172,7 +172,7 @@ export function Submenu({
   const leaving = useRef(0);
   useEffect(() => () => clearTimeout(leaving.current), []);
   return (
-    // Closing is delayed, so that the pointer can cross the gap to the submenu. For React, that is inside this element.
+    // Closing is delayed, so that the pointer can cross the gap to the submenu, which React treats as a child.
     <div
       onPointerEnter={(event) => {
         clearTimeout(leaving.current);

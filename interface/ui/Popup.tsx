@@ -87,7 +87,7 @@ function useOutsidePress(anchor: Anchor, onClose: () => void): () => void {
 export interface PopupProps {
   /** A popup is open while it is rendered: `{anchor && <Popup anchor={anchor} ...>}`. */
   anchor: Anchor;
-  /** Called by Escape and by a click outside. */
+  /** Called by Escape and by a click outside, and by Tab unless the role is "dialog". */
   onClose: () => void;
   /** The accessible name. */
   label: string;

@@ -8,7 +8,7 @@ interface TabOption<Value extends string = string> {
   value: Value;
   label: string;
   icon?: LucideIcon;
-  /** A tooltip that says more than the label. */
+  /** In a `SegmentedControl`: a tooltip that says more than the label. */
   hint?: string;
   /** Shown in grey after the label of a tab. */
   count?: number;

@@ -18,7 +18,7 @@ interface Facts {
   /** The running version. */
   currentVersion: string;
   latestVersion: string | null;
-  /** The host downloads and installs by itself; elsewhere the browser downloads an installer. */
+  /** Whether the host can download and install updates. If not, the browser downloads an installer. */
   autoUpdateSupported: boolean;
   downloadProgress: UpdateDownloadProgress;
   installOnQuit: boolean;
@@ -117,7 +117,7 @@ export function createAppUpdater(app: Lorewick['app']): AppUpdater {
 
   async function scheduleInstallOnQuit() {
     store.setState({ isDismissed: false });
-    await setInstallOnQuit(true).catch(() => {}); // the host also sets it when it downloads an update
+    await setInstallOnQuit(true).catch(() => {}); // harmless: the host also sets it for each download
     const { state } = store.getState().downloadProgress;
     if (state !== 'ready' && state !== 'downloading') await downloadUpdate();
   }

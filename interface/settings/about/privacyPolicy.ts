@@ -207,7 +207,7 @@ const el: PolicyDocument = {
 
 const DATE = '2026-10-14';
 
-/** The privacy policy for published builds. Its date is part of each `intro`. */
+/** The application's privacy policy. Its date and version are also written out in each `intro`. */
 export const applicationPrivacy = {
   prepared: DATE,
   version: '0.1.22',

@@ -9,7 +9,7 @@ export function nativeBackupMessage(error: unknown, fallback: string, t: Transla
   return code ? t(`appInfo.backupErrors.${code}`) : fallback;
 }
 
-/** So many of the texts that a damaged backup has lost are named. */
+/** A message about a damaged backup names at most this many of the texts that it has lost. */
 const MOST_NAMES = 12;
 
 export function nameLosses(lost: string[], t: Translator): string {

@@ -13,7 +13,7 @@ const TEXTS: Record<LibraryNotice['kind'], string> = {
   'not-in-backup': 'recovery.notInBackup',
 };
 
-/** If the host has written a file that lists all lost texts, the message names only so many. */
+/** If the host has written a file that lists all lost texts, the message names at most this many of them. */
 const MOST_TITLES = 12;
 
 function titlesIn(t: Translator, { missing = [], untitled = 0, list }: LibraryNotice): string {
@@ -27,7 +27,7 @@ function titlesIn(t: Translator, { missing = [], untitled = 0, list }: LibraryNo
   return t('recovery.listedLost', { titles: all, name: list.replace(/.*[\\/]/, '') });
 }
 
-/** Shows toasts for what has happened to the open workspace's file. They come back until the author closes them. */
+/** Shows the host's notices about workspace files as toasts, again at each start until the author closes them. */
 export function useLibraryNotices(): void {
   const t = useTranslation();
   const { showToast } = useToast();

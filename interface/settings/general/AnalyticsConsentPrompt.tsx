@@ -4,7 +4,7 @@ import { Button } from '../../ui';
 import styles from './AnalyticsConsentPrompt.module.css';
 import { useAnalyticsConsent } from './useAnalyticsConsent';
 
-/** Asks once for consent to usage statistics. It isn't a dialog, because no backup is made while one is open. */
+/** Asks for consent to usage statistics until it is answered. Not a dialog: while one is open, no backup is made. */
 export function AnalyticsConsentPrompt({ eligible, onPrivacy }: { eligible: boolean; onPrivacy(): void }) {
   const t = useTranslation();
   const id = useId();

@@ -45,7 +45,7 @@ interface OnboardingProperties {
   onComplete(input: OnboardingInput): Promise<void>;
 }
 
-/** Shown when a workspace is opened for the first time. It can only be completed, not closed. */
+/** Shown in a new workspace. It can only be completed, not closed. */
 export const OnboardingDialog = ({ open, onComplete }: OnboardingProperties & { open: boolean }) =>
   open && <Onboarding onComplete={onComplete} />;
 

@@ -194,7 +194,7 @@ const Group = ({
 }: {
   title: string;
   action?: ReactNode;
-  /** Shows the plugins in two columns instead of three. */
+  /** Shows the plugins in fewer, wider columns. */
   isWide?: boolean;
   children: ReactNode;
 }) => (

@@ -48,7 +48,7 @@ export function capturePortablePreferences(
   }
 }
 
-/** Writes only what isn't stored yet: every start brings the same preferences again, which may have changed since. */
+/** Writes only what isn't stored yet: later snapshots contain the same preferences, which may have changed since. */
 export function restorePortablePreferences(
   databasePath: string,
   preferences: PortableAuthorPreferences,

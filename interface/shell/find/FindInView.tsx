@@ -50,7 +50,7 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
   useEffect(() => () => finder.stop(), [finder]);
 
   useEffect(() => {
-    // A plain browser has no host.
+    // The find bar also works without a host.
     const host = window.lorewick as Lorewick | undefined;
     const platform = host?.platform ?? (navigator.platform.includes('Mac') ? 'darwin' : 'win32');
     const show = () => {
@@ -58,7 +58,7 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
       if (document.querySelector('[aria-modal="true"]')) return;
       if (!bar.current?.contains(document.activeElement)) {
         returnFocus.current = document.activeElement;
-        finder.takeVisited(); // discards the match of the last search: the author has moved the caret since
+        finder.takeVisited(); // discards the match of the last search: the author may have moved the caret since
       }
       // Renders at once: a hidden field can't be focused.
       flushSync(() => setIsOpen(true));

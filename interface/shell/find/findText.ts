@@ -20,7 +20,7 @@ export function findTextMatches(text: string, query: string): TextMatch[] {
 /** Null for a blank query. */
 function findPattern(query: string): RegExp | null {
   if (!query.trim()) return null;
-  // "u" folds case by Unicode: a final sigma is a sigma.
+  // With the flag "u", case is ignored as Unicode defines it: a Greek final sigma matches a normal one.
   const pattern = query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replace(/\s+/g, '\\s+');
   // A match may start only at the first of several blanks: tried at each, a long run takes quadratic time.
   return new RegExp(pattern.replace(/^(?=\\s)/, '(?<!\\s)'), 'giu');

@@ -11,10 +11,10 @@ interface FindState {
 
 export const NOTHING_FOUND: FindState = { active: 0, total: 0, hasFailed: false };
 
-/** If the last search took longer than a frame, the next one is debounced until the browser is idle. */
+/** If the last search took longer than a frame, the next one is deferred until the browser is idle. */
 const FRAME_MS = 16;
 const LONGEST_WAIT_MS = 300;
-/** Paragraphs get their real height only near the viewport, which moves the match: it is scrolled to again. */
+/** A match is scrolled to again in this many frames: paragraphs near the viewport may still change their height. */
 const FRAMES_TO_SETTLE = 5;
 
 /** Searches the page for a text, again whenever the page changes, and steps through the matches. */
@@ -22,12 +22,12 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
   let highlights: FindHighlights | null = null;
   let ranges: StaticRange[] = [];
   let index = -1;
-  /** The match that the author has stepped to; null once the matches have changed. */
+  /** The match that the author has stepped to; null once it was taken, or the matches have changed. */
   let visited: StaticRange | null = null;
   let query = '';
   let durationMs = 0;
   let cancelPending: (() => void) | null = null;
-  /** Whether the text has changed since the last search, and not only styles. */
+  /** Whether the query or the text has changed since the last search, and not only styles. */
   let hasNewText = false;
 
   const changes = new MutationObserver((records) => {
@@ -44,7 +44,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
     try {
       highlights ??= createFindHighlights();
       const found = collectFindRanges(document.body, bar(), query);
-      // If only styles have changed, e.g. by a hover effect, the active match stays the same.
+      // If only styles have changed, e.g. by a hover effect, and the matches are the same, the active one stays active.
       const isSame = areEqual(found, ranges);
       const active = isSame && !hasNewText ? index : firstInPage(found);
       if (!isSame) {
@@ -117,7 +117,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       else searchNow();
     },
     step(forward: boolean): void {
-      // The page has changed: the previous matches may be gone.
+      // The query or the page has changed: the previous matches may be gone.
       if (cancelPending) searchNow();
       index = nextFindIndex(index, ranges.length, forward);
       const match = ranges[index];

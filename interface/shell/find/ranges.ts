@@ -46,7 +46,7 @@ export function collectFindRanges(root: HTMLElement, excluded: Element | null, q
   return ranges;
 }
 
-/** The element's CSS `display`, or null if it is hidden. */
+/** The element's CSS `display`, or null if it is hidden or never searched. */
 function visibleDisplay(element: HTMLElement, isProse: boolean): string | null {
   if (element.hidden || element.getAttribute('aria-hidden') === 'true' || NEVER_READ.has(element.tagName))
     return null;

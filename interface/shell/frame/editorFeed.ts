@@ -1,13 +1,13 @@
 import type { FrameStore } from './frameStore';
 
-/** A throttle: while the author types, the right sidebar's copy of the text is at most this old. */
+/** A throttle: while the author types, the right sidebar gets the plain text at this interval. */
 const EDITOR_STATS_DEBOUNCE_MS = 250;
 /** A debounce: the live preview is updated after this pause in typing. */
 const PREVIEW_DEBOUNCE_MS = 1250;
 
 /**
- * Passes the open editor's text to the right sidebar. The plain text follows while the author types. The preview needs
- * HTML, which is slow to create: that is done only after a pause, and only while the preview is shown.
+ * Passes the open editor's text to the right sidebar: HTML while the preview is shown, else plain text. HTML is slow to
+ * create, so the preview is updated only after a pause in typing.
  */
 export function createEditorFeed(frame: FrameStore, serializeEditor: () => string | null | undefined) {
   let selectedId: string | null = null;

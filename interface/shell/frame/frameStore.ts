@@ -24,13 +24,13 @@ export interface FrameState {
   navigation: Navigation | null;
   /** Whether focus mode is on, as last reported by the editor. */
   editorFocusMode: boolean;
-  /** Whether the author has opened the right sidebar since the graph page was opened. */
+  /** Whether the right sidebar is open on the graph page, which always starts without it. */
   graphRailOpen: boolean;
-  /** The tab that the author selected. `frameVisibility` decides which one is shown. */
+  /** The tab that was selected last. `frameVisibility` decides which one is shown. */
   rightSidebarTab: EditorRailMode;
-  /** The open editor's text, at most 250 ms old. Just after navigation, it is still that of the previous document. */
+  /** The editor's text, not updated while the preview is shown. After navigation, it may be the previous document's. */
   editorPlainText: { documentId: string | null; text: string };
-  /** The open editor's unsaved HTML, for the live preview. */
+  /** The open editor's HTML, for the live preview. */
   previewLiveContent: { documentId: string; content: string } | null;
   previewRefreshPending: boolean;
 

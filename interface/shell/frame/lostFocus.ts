@@ -1,12 +1,12 @@
 import { FIELDS } from '../../session/navigation/lastChoice';
 import { giveFocus } from '../../ui/giveFocus';
 
-/** Before that, a closing dialog or an opening form may set the focus itself. */
+/** A lost focus is restored after this delay, because a closing dialog or an opening form may set it itself. */
 const DELAY_MS = 100;
 const CONTROL = 'a[href], button:not(:disabled, [tabindex="-1"])';
 
 /**
- * Sets the focus when the focused element is removed, e.g. with a deleted record: otherwise Tab would start again at
+ * Sets the focus when the focused element is removed, e.g. with a deleted record: otherwise Tab could start again at
  * the window's first button. In a list, the entry beside the removed one gets the focus; after a change of page, the
  * new page, so that Tab and the keys for scrolling work there. Returns a function that stops this.
  */
@@ -27,10 +27,10 @@ export function recoverLostFocus(): () => void {
       gap?.target instanceof Element && gap.target.matches('ul, ol, tbody') && !last.matches(FIELDS);
     last = null;
     setTimeout(() => {
-      // `last` is set again: its menu or dialog is just closing, and will restore the focus.
+      // `last` is set again if another element has had the focus since, e.g. because a closing menu has restored it.
       if (last || document.activeElement !== document.body) return;
       const page = document.querySelector('main');
-      // Not only an entry, but the whole page was replaced.
+      // Not only an entry, but the whole page was replaced, or something beside it removed, such as a sidebar.
       if (gap?.target !== page && gap?.target.contains(page)) return focusPage();
       for (const node of isEntry ? [gap?.nextSibling, gap?.previousSibling] : []) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;

@@ -106,7 +106,7 @@ export function followContextLink(session: Session, type: string, id: string): v
   void session.callbacks.onLinkNavigate('document', id);
 }
 
-/** Opens a connection of a character in the right sidebar, beside the character's page. */
+/** Opens a record or note that is linked to a character, in the right sidebar beside the character's page. */
 export function openCharacterConnection(
   session: Session,
   type: string,

@@ -1,7 +1,7 @@
 import { framesEqual, getCurrentNavFrame, type NavFrame } from '../../session/navigation/frames';
 import type { SessionStore } from '../../session/store';
 
-/** So many frames a page may take to load its content, before which it can't be scrolled that far. */
+/** How many frames to wait for a page's content: before it is loaded, the page is too short to scroll that far. */
 const FRAMES_TO_LOAD = 60;
 
 /** Makes "Back" and "Forward" restore the scroll position of the page. Returns a function that stops this. */
@@ -23,7 +23,7 @@ export function restoreScrollPositions(session: SessionStore, page: () => HTMLEl
   });
 }
 
-/** Scrolls as far as possible, and again in each frame until `top` is reached or the author scrolls. */
+/** Scrolls in each frame until `top` is reached, the author scrolls, or the number of `frames` has passed. */
 function scrollWhenLoaded(page: HTMLElement | null, top: number, frames = FRAMES_TO_LOAD): void {
   if (!page) return;
   page.scrollTop = top;

@@ -11,7 +11,7 @@ import { type SectionId, type SessionState, selectedDocument } from '../../sessi
 import { getResponsiveSidebarWidths, type SidebarLayout } from '../sidebar/layout';
 import type { FrameState } from './frameStore';
 
-/** The session's state, as far as it matters here. It doesn't change while the author writes, to avoid rerenders. */
+/** The session's state that decides what is visible. Typing doesn't change it, so that the frame isn't rerendered. */
 interface SessionFacts {
   activeSection: SectionId;
   hasProject: boolean;

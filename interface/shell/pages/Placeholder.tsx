@@ -26,7 +26,7 @@ const texts = (icon: LucideIcon, group: string): Texts => ({
   description: `pages.placeholder.${group}Desc`,
 });
 
-/** The sections that need an open project; the graph only needs a workspace. */
+/** The sections that have a placeholder, with its texts. */
 const WAITING = {
   graph: texts(GitFork, 'graph'),
   worldbuilding: texts(MapIcon, 'locations'),

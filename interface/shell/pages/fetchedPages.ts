@@ -32,6 +32,6 @@ export async function preloadViews(): Promise<void> {
   for (const [number, fetch] of fetches.entries()) {
     if (number === 1) await libraryIsShown();
     if (number > 0) await isIdle();
-    await fetch().catch(() => {}); // loaded again when it is shown
+    await fetch().catch(() => {}); // if that fails, the view is loaded when it is shown
   }
 }

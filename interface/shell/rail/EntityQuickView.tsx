@@ -25,7 +25,7 @@ interface EntityQuickViewProps {
   onOpenFullPage(): void;
 }
 
-/** A short view of a story record in the right sidebar, beside the text that mentions it. */
+/** A short view of a story record in the right sidebar, beside the page that links to it. */
 export function EntityQuickView({
   entityRef,
   documents,

@@ -36,7 +36,7 @@ export type StoryDetail = StoryRecord & {
 
 const isStoryType = (type: string): type is StoryEntityType => Object.hasOwn(storyKinds, type);
 
-/** Null if the record doesn't exist. */
+/** Null if the project has no such record, or, for an item, the book. */
 export async function loadStoryRecord(request: StoryRecordRequest): Promise<StoryDetail | null> {
   const { type, id, projectId, manuscriptId, connectionCharacterId } = request;
   if (!isStoryType(type)) return null;

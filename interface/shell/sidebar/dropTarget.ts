@@ -20,7 +20,7 @@ const ROW_PADDING_PX = 8;
 const INDENT_PX = 16;
 /** An entry dropped further right than this, from the start of a row's content, is nested in that row. */
 const NEST_COLUMN_OFFSET_PX = 18;
-/** So far below a row, a dropped entry can still be nested in it. */
+/** An entry dropped up to this far below a row can still be nested in it. */
 const NEST_EXTENSION_PX = 24;
 
 const nestColumnX = ({ left }: Pick<Rect, 'left'>, depth: number): number =>

@@ -26,7 +26,7 @@ export function SearchBox() {
   const [query, setQuery] = useState('');
   const [scope, setScope] = useState<SearchScope>('project');
   const { results, isCurrent, isComplete } = useWorkspaceSearch(query, scope, isOpen);
-  /** The query, if Enter was pressed before its results were there. The first one opens when they are. */
+  /** The query, if Enter was pressed before its results were there: the first result opens as soon as it is found. */
   const [enteredQuery, setEnteredQuery] = useState<string | null>(null);
 
   // The selected row applies to one list. With another query or number of results, the first row is selected again.

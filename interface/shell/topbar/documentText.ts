@@ -4,7 +4,7 @@ import { htmlToText } from '../../../shared/text/htmlToText';
 
 type Text = Pick<DocumentRecord, 'id' | 'content'>;
 
-/** The folded text of each document, with the content that it was made from. */
+/** A cache of each document's text without case and accents (`foldText`), and the content that it was made from. */
 const plainTextCache = new Map<string, { content: string; folded: string }>();
 
 const NO_TEXT = { content: '', folded: '' };

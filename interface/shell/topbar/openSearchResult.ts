@@ -6,7 +6,7 @@ import { openReference } from '../frame/railRouting';
 import type { Session } from '../useSession';
 import type { WorkspaceSearchResult } from './searchWorkspace';
 
-/** Calls `opened` after navigating to the result. If there are unsaved changes, the author is asked first. */
+/** Opens a result, then calls `opened` to close the search. If there are unsaved changes, the author is asked first. */
 export async function openSearchResult(
   session: Session,
   result: WorkspaceSearchResult,

@@ -28,12 +28,12 @@ export interface WorkspaceSearchResult {
   kind: 'reference' | 'item' | 'document' | 'character' | 'location' | 'timeline_event';
   title: string;
   subtitle: string | null;
-  /** Null when the title itself matched. */
+  /** Null if the title itself matched, and for references. */
   matchHint: SearchHint | null;
   titleMatch: boolean;
   updatedAt: string;
   documentType?: DocumentType;
-  /** Undefined for references, which belong to no project. */
+  /** Undefined for references, which belong to the whole workspace. */
   projectId?: string;
   projectName?: string;
 }
@@ -213,7 +213,7 @@ function searchItems(
   });
 }
 
-/** The best results first: those whose title matches, and of these the newest. */
+/** Sorts results whose title matches before the others, and within both groups the last changed first. */
 export function searchWorkspace(
   query: string,
   input: WorkspaceSearchInput,

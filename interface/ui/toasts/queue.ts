@@ -20,8 +20,8 @@ export interface Toast {
 export const TOAST_TIMEOUT_MS: Record<ToastTone, number> = { success: 10_000, info: 9_000, error: 12_000 };
 
 /**
- * The first save in a large library may unlock dozens of achievements. They are shown one by one, each for this long,
- * and only the last four are queued.
+ * The first save in a large library may unlock dozens of achievements. They are shown one by one at this interval, and
+ * only the last four are queued.
  */
 export const ACHIEVEMENT_INTERVAL_MS = 4_000;
 
