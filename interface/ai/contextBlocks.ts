@@ -1,4 +1,4 @@
-/** Describes documents and books for AI prompts, in texts of limited length. */
+/** Describes documents and books for AI prompts, with excerpts of limited length. */
 import type { AIBookScope } from '../../shared/books/bookStory';
 import { buildBookStructure, flattenBookChapters, sumWords } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord } from '../../shared/records';

@@ -40,7 +40,7 @@ function scoreMemory({ content, category }: StoryMemoryRecord, terms: ReadonlySe
   );
 }
 
-/** The facts that share words with the request, and preferences and continuity. If there are none: the newest. */
+/** Returns the facts that share words with the request, and those on preferences or continuity; else the newest. */
 export function selectRelevantAIMemories(
   memories: readonly StoryMemoryRecord[],
   query: string,

@@ -1,6 +1,6 @@
 import { type HtmlNode, parseHtmlFragment } from '../../shared/text/htmlFragment';
 
-/** Characters of HTML to read: enough for the text on any card. */
+/** The number of characters at the beginning of the HTML that an excerpt is made from: enough to fill any card. */
 const READ_LENGTH = 4000;
 const BLOCKS = new Set('p h1 h2 h3 h4 h5 h6 li blockquote pre div td th figcaption br hr'.split(' '));
 

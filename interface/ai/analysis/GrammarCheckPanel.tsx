@@ -6,7 +6,7 @@ import { checkGrammar, type GrammarIssue } from './grammar';
 import { IssueCounts, IssueList } from './IssueList';
 import styles from './WritingAnalysisPanel.module.css';
 
-/** Checks the grammar of the open document. The issues stay until the next check, even if the text changes. */
+/** Checks the grammar of the open document. The issues stay when its text changes. */
 export function GrammarCheckPanel({ text }: { text: string }) {
   const t = useTranslation();
   const [issues, setIssues] = useState<GrammarIssue[] | null>(null);

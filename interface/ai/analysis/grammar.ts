@@ -45,7 +45,7 @@ const RULES: Rule[] = [
     suggest: () => ' ',
   },
   {
-    // The lookbehind lets a match start only at the first of several blanks: a long run would take quadratic time.
+    // The lookbehind lets a match start only at the first of several blanks: many would take quadratic time otherwise.
     pattern: /(?<!\s)\s+[,.!?;:]/g,
     ...{ type: 'grammar', severity: 'warning', messageKey: 'removeSpaceBeforePunctuation' },
     suggest: ([match]) => match.trim(),

@@ -59,7 +59,7 @@ const COACH_SUBTITLES: Record<StatsJourneyTab, string> = {
   map: 'ai.assistant.subtitleStatsJourneyMap',
 };
 
-/** The AI assistant in the rail: questions, drafts, chapter names, links, and facts to remember about a book. */
+/** The AI assistant in the right sidebar: questions, drafts, chapter names, links, and saved facts about a book. */
 export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssistantPanelProps) {
   const t = useTranslation();
   const { showToast } = useToast();

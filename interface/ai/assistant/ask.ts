@@ -9,7 +9,7 @@ import { findEntityLinks } from './links';
 import { effectiveScope, hasTextEditor, type RequestContext, usesBookContext } from './requestContext';
 import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from './taskPrompts';
 
-/** Only the beginning of a long text is searched for the items and facts that it mentions. */
+/** For a question, only the beginning of the open text is searched for the items and facts that it mentions. */
 const SEARCHED_CHARACTERS = 4000;
 
 /** Throws if the answer is blank: reasoning models return nothing when they have used up their tokens. */
@@ -19,7 +19,7 @@ export async function generate(prompt: string): Promise<string> {
   return text;
 }
 
-/** Adds the book's items that `query` mentions to the prompt. Returns undefined if the request is outdated. */
+/** Sends the prompt with the book's items that `query` mentions. Returns undefined if the request is outdated. */
 export async function generateWithItems(
   prompt: string,
   query: string,

@@ -26,7 +26,7 @@ export interface Answer {
 export interface AssistantState {
   prompt: string;
   editorScope: AIEditorScope;
-  /** A request is under way. There is one at a time, apart from that for a chapter name. */
+  /** A request other than that for a chapter name is under way. */
   isBusy: boolean;
   error: string | null;
   answer: Answer | null;
@@ -52,7 +52,7 @@ const INITIAL_STATE: Omit<AssistantState, 'prompt'> = {
   suggestion: null,
 };
 
-/** The panel's current properties, read anew when a response arrives. */
+/** What the assistant needs from its panel. `update` replaces it on each render. */
 export interface AssistantSurroundings
   extends Pick<SessionCallbacks, 'onInsertAIText' | 'onApplyChapterMetadata' | 'onApplyAIRevision'> {
   context: RequestContext;

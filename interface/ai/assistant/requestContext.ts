@@ -32,11 +32,11 @@ export interface RequestContext extends RequestContextInput {
   isPost: boolean;
   isInBook: boolean;
   canUseBook: boolean;
-  /** The document's text in the editor, or its stored text if it has no editor. */
+  /** The document's text in the editor, or its stored text if that is empty. */
   sceneText: string;
 }
 
-/** Goes through all documents of the project, so it must not run on every keystroke. */
+/** Goes through all documents of the project, so it must not run on every render. */
 export function resolveRequestContext(input: RequestContextInput): Omit<RequestContext, 'sceneText'> {
   const { mode, document, documents, project, activeBookId, terms } = input;
   const written = mode === 'editor' ? document : null;

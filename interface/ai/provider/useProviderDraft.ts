@@ -5,7 +5,7 @@ import { hostSentence, useTranslation } from '../../i18n';
 import { useUnsavedField } from '../../session/useUnsavedField';
 import { getApiProviderPreset, matchApiProviderPreset } from './presets';
 
-/** The values in the form. `key` is null until the author edits it: the stored API key is then kept. */
+/** The values in the form. While `key` is null, a save keeps the stored API key, unless the server has changed. */
 export interface ProviderDraft {
   type: AIProviderRecord['providerType'];
   presetId: string;

@@ -28,7 +28,7 @@ import styles from './BookAddMenu.module.css';
 import { FullPageImageDialog } from './FullPageImageDialog';
 import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from './menuPlacement';
 
-/** The sections in the submenus. The full-page image has a menu item of its own; the others aren't offered here. */
+/** The kinds of sections in the submenus. Full-page images have a menu item; title pages aren't created here. */
 const sectionKinds = bookSectionDefinitions
   .map(({ kind }) => kind)
   .filter((kind) => !['title_page', 'copyright', 'full_page_image', 'custom'].includes(kind));

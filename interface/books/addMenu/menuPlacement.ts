@@ -1,4 +1,4 @@
-/** Where the add-to-book menu and its submenus stand, in window pixels. */
+/** Computes the positions of the add-to-book menu and its submenus, in window pixels. */
 export const MENU_GAP = 6;
 const SUBMENU_GAP = 4;
 export const SUBMENU_WIDTH = 208;
@@ -9,7 +9,7 @@ const MAIN_MENU_EXTRA = 18;
 type Rectangle = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom' | 'width'>;
 type VerticalStyle = { top: number } | { bottom: number };
 
-/** Used until the menu is rendered and can be measured. */
+/** Used while the menu's measured height is 0. */
 const estimateMainMenuHeight = (): number => 6 * MAIN_MENU_ITEM_HEIGHT + MAIN_MENU_EXTRA;
 
 /** Keeps the menu within the window. If the window is too narrow for it, the left margin wins. */

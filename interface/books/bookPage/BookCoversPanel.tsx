@@ -73,7 +73,7 @@ export function BookCoversPanel({
                 >
                   {chooseLabel(role)}
                 </Button>
-                {/* A cover can still be removed if its image was deleted from the media library. */}
+                {/* A cover can still be removed if its image is missing in the media library. */}
                 {(paths[role] || mediaIds[role]) && (
                   <IconButton
                     label={`${t('book.covers.remove')} · ${caption}`}

@@ -4,8 +4,8 @@ import type { DocumentRecord } from '../../../shared/records';
 const pendingSaves = new Map<string, Promise<DocumentRecord>>();
 
 /**
- * Runs the saves of one record one after another. Each sends unchanged fields too, so it is built from the record that
- * the previous save returned: otherwise two fields saved at the same time would undo each other.
+ * Runs the saves of one record one after another. They may send unchanged fields too, so each gets the record that the
+ * previous one returned: otherwise two fields saved at the same time would undo each other.
  */
 export function queueSave<Response extends { document: DocumentRecord }>(
   record: DocumentRecord,

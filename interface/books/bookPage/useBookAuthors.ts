@@ -16,7 +16,7 @@ export function useBookAuthors(projectId: string, manuscriptId: string) {
   const [credited, setCredited] = useState<string[]>([]);
   const t = useTranslation();
   const { showToast } = useToast();
-  // The latest choice, rendered and saved or not: each click builds on it.
+  // The ids of the chosen authors. A ref, since the next click may come before they are rendered.
   const chosen = useRef<string[]>([]);
   const saving = useRef<Promise<unknown>>(Promise.resolve());
   const choose = (ids: string[]) => {

@@ -5,7 +5,7 @@ import { useStoryList } from '../../session/storyLists';
 import { useLoaded } from '../../session/useLoaded';
 
 interface BookStory {
-  /** Null until all lists are loaded. */
+  /** The book's story bible records; null until all types are loaded. */
   context: BookStoryContext | null;
   commentCount: number;
   links: LinkRecord[];

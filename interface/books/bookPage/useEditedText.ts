@@ -16,7 +16,7 @@ interface EditedText {
   onSave(text: string): Promise<void>;
 }
 
-/** State for inline editing. The typed text survives a failed save, and is never discarded without asking. */
+/** State for inline editing. The typed text survives a failed save, and leaving the page asks before discarding it. */
 export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }: EditedText) {
   const t = useTranslation();
   const { showToast } = useToast();

@@ -33,7 +33,7 @@ export function ChapterDetailsMenu({ saving, document, panel: { documents } }: T
   const isIssue = isNewsletterIssueDocument(document, documents);
   const isArticle = type === 'article' || isIssue;
   const isDescribed = describedTypes.has(type);
-  // "Chapter details" for chapters and scenes, "Details" for everything else.
+  // "Chapter details" for a book's chapters and scenes, "Details" for newsletter issues and everything else.
   const label = t(`editor.panel.details.${isDescribed && !isArticle ? 'open' : 'openArticle'}`);
   return (
     <>

@@ -1,4 +1,4 @@
-/** Pinned books and hidden widgets of the home page, in local storage for each project. Backups contain them too. */
+/** Pinned books and hidden widgets of the home page, in local storage for each project. */
 
 export const HOME_PREFERENCES_CHANGED_EVENT = 'lorewick:home-preferences-changed';
 const HOME_LAYOUT_VERSION = 3;

@@ -9,7 +9,7 @@ interface Book {
   manuscriptId: string;
 }
 
-// Errors are ignored: the host may have dropped the analysis already.
+// Errors are ignored: the host also drops the analysis when another workspace is opened.
 const cancelAnalysis = (analysisId: string): void =>
   void window.lorewick.documents.cancelBookManuscriptImport(analysisId)?.catch?.(() => {});
 
@@ -26,7 +26,7 @@ export function useManuscriptImport(
   // A ref, since a double click comes before the buttons are rendered as disabled.
   const isRunning = useRef(false);
   const isShown = useRef(true);
-  /** The host keeps the analysed text in memory until it is imported or the analysis is cancelled. */
+  /** The analysis whose text the host holds in memory. It must be cancelled if the text isn't imported. */
   const openAnalysisId = useRef<string | null>(null);
 
   function releaseAnalysis(): void {

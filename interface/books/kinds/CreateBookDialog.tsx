@@ -59,7 +59,7 @@ function CreateBook({
   const [isCreating, setIsCreating] = useState(false);
   const unsavedForm = useUnsavedForm({
     saving: isCreating,
-    // Without a "Cancel" button, the author could only close the window after creating a book.
+    // Without "Cancel", unsaved text doesn't count: it would keep the window open until the author creates a book.
     isUnsaved: () => allowDismiss && (title !== defaultTitle || subtitle !== ''),
   });
   const titleInput = useRef<HTMLInputElement>(null);

@@ -21,7 +21,7 @@ type DatabasePath = string | null | undefined;
 export const CUSTOM_MANUSCRIPT_KINDS_CHANGED_EVENT = 'lorewick:custom-manuscript-kinds-changed';
 
 const keyPart = (databasePath: DatabasePath) => databasePath?.trim() || 'default';
-/** Backups contain both lists, so their keys and format must not change. */
+/** Backups contain the author's own kinds and the hidden ones, so the format of both lists must not change. */
 export const customKindsKey = (key: DatabasePath) => `lorewick.customManuscriptKinds.v1:${keyPart(key)}`;
 export const hiddenKindsKey = (key: DatabasePath) =>
   `lorewick.hiddenBuiltInManuscriptKinds.v1:${keyPart(key)}`;

@@ -17,7 +17,7 @@ export interface BookCardProperties extends Pick<SessionCallbacks, 'onSelectDocu
   onStatusChange(bookId: string, status: ManuscriptStatus): void;
 }
 
-/** "18 chapters · 41,206 words", after the kind where one is given. */
+/** "18 chapters · 41,206 words", after the book's kind if one is given. */
 export function BookFigures({
   stats,
   terms,

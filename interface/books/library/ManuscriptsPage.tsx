@@ -36,7 +36,7 @@ const MANUSCRIPTS_PAGE_SIZE = 48;
 const CARDS = { shelf: BookShelfCard, grid: BookGridCard, list: BookListRow };
 const LAYOUTS = { shelf: shelf.shelf, grid: grid.grid, list: undefined };
 
-/** Every book of the project, on a shelf, in a grid or as a list. */
+/** The books of the project, on a shelf, in a grid or as a list. */
 export function ManuscriptsPage({
   documents,
   projectId,

@@ -15,7 +15,7 @@ interface PartDetails {
   includeDescription: boolean;
 }
 
-/** Parts of earlier versions have only a label and a text, which counts as an included description. */
+/** Parts of earlier versions have only a label and a text. The form offers that text as a description to print. */
 function readDetails(part: DocumentRecord): PartDetails {
   const { label, title, structured, includeDescription } = getPartPresentation(part);
   return {

@@ -12,9 +12,9 @@ import type { PostActions } from './usePostActions';
 /** The properties of a post or newsletter issue in a list. */
 export interface PostProperties {
   article: DocumentRecord;
-  /** The title of the newsletter that the issue belongs to. */
+  /** The title of the document that contains the post, e.g. its newsletter. */
   publicationTitle: string | null;
-  /** Whether it is the document that was opened last. */
+  /** Whether it is the selected document, which is highlighted. */
   selected: boolean;
   savingStatus: boolean;
   text: PostsText;

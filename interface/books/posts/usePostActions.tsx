@@ -29,7 +29,7 @@ export function usePostActions(
   const [savingStatusId, setSavingStatusId] = useState<string | null>(null);
   const [renamed, setRenamed] = useState<DocumentRecord | null>(null);
 
-  // Memoized, so that a card renders again only when its own post changes.
+  // Memoized, so that a change of one post doesn't render the cards of all others.
   const actions = useMemo<PostActions>(
     () => ({
       open: onSelectDocument,

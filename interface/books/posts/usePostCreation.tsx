@@ -21,7 +21,7 @@ export function usePostCreation(
   const { showToast } = useToast();
   const isBlog = variant === 'blog';
   const [opened, setOpened] = useState<'new newsletter' | 'choose newsletter' | null>(null);
-  /** Every issue belongs to a newsletter, so the author has to create one first. */
+  /** New issues are created in a newsletter, so the author has to create one first. */
   const needsNewsletter = !isBlog && publications.length === 0;
 
   function createIssue() {

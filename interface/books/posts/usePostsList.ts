@@ -27,7 +27,7 @@ export function usePostsList({
     if (isGone && projectId) choose('publication', ALL_PUBLICATIONS);
   });
 
-  // When the author opens a newsletter from the search, the list is filtered by it until he chooses another.
+  // Opening a newsletter, e.g. from the search, filters by it. So does reopening this page while it is still selected.
   const selectedPublication = publications.find(({ id }) => id === selectedDocumentId)?.id;
   useLayoutEffect(() => {
     if (selectedPublication) choose('publication', selectedPublication);

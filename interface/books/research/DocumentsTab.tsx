@@ -68,7 +68,7 @@ export function DocumentsTab({
     ({ type, projectId: owner }) => type === 'manuscript' && owner === projectId,
   );
 
-  // Pagination: when filters, order or view change, the list starts at its first page again.
+  // Pagination: when the project, book or filters change, the list starts at its first page again.
   const listKey = JSON.stringify([documentType, parentId, projectId, query, book]);
   const [more, setMore] = useState({ listKey, pages: 1 });
   const pages = more.listKey === listKey ? more.pages : 1;

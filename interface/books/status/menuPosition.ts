@@ -9,7 +9,7 @@ export interface MenuPosition {
   placement: 'top' | 'bottom';
 }
 
-/** Below the button if the menu fits there, else on the side with more room. `menu` is null until it is rendered. */
+/** Below the button if the menu fits there, else on the side with more room. Without `menu`, its size is estimated. */
 export function computeMenuPosition(
   button: Pick<DOMRect, 'top' | 'bottom' | 'left' | 'right'>,
   menu: { width: number; height: number } | null,

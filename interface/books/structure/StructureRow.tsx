@@ -48,7 +48,7 @@ interface StructureRowProps {
   isCurrent: boolean;
   isDragged: boolean;
   drop?: DropPosition;
-  /** Only given for parts. */
+  /** Whether a part shows its chapters; false for other pages. */
   isExpanded?: boolean;
   onToggle?: () => void;
   onOpen: () => void;

@@ -1,7 +1,7 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { byHalf, type DropTarget } from '../tree/bookTree';
 
-/** Where a dragged page lands on the book's page: over the middle of a part, in it; else before or after the row. */
+/** Where a page lands that is dropped on a row: over the middle of a part, inside it; else before or after the row. */
 export const getStructureDropTarget = (
   { id, type }: Pick<DocumentRecord, 'id' | 'type'>,
   ratio: number,

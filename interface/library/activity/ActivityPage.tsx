@@ -27,7 +27,7 @@ const ACTIVITY_PAGE_SIZE = 30;
 /** The highest limit that the host accepts. To show more entries, the whole log is loaded. */
 const MAX_LIMIT = 200;
 
-/** The log of changes to the project's documents, newest first. Deleted ones can be restored here. */
+/** The log of changes to the project's documents, newest first. Deleted documents and images can be restored. */
 export function ActivityPage({
   projectId,
   documents,
@@ -69,7 +69,7 @@ export function ActivityPage({
       const answer = await window.lorewick.activity.restore({ activityId: id, limit: 1 });
       onDocumentsChanged(answer.documents);
       outdateStoryLists(projectId);
-      await list.reload(); // not `answer.activities`: more pages may be shown
+      await list.reload(); // `answer.activities` is incomplete, because of `limit`
       return documentType ? 'pages.activity.restored' : 'pages.activity.imageRestored';
     }, 'pages.activity.couldNotRestore');
     setRestoring((before) => new Set([...before].filter((other) => other !== id)));

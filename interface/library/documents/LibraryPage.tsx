@@ -28,7 +28,7 @@ const INITIAL_VISIBLE = 12;
 const IMPORT_EXTENSIONS = '.md, .txt, .docx, .pdf';
 const IMPORTED_FILE = /\.(md|txt|docx|pdf)$/i;
 
-/** Lists all documents of the project, and imports files. */
+/** Lists the project's chapters, posts, research and imported documents, and imports files. */
 export function LibraryPage({
   documents,
   terms,

@@ -10,7 +10,7 @@ export interface DocumentSection {
   documents: DocumentRecord[];
 }
 
-/** Imported chapters are listed in two sections. Sections without documents are omitted. */
+/** Imported chapters and research are listed in two sections. Sections without documents are omitted. */
 export function groupDocuments(
   documents: readonly DocumentRecord[],
   terms: Terminology,

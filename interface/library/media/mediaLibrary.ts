@@ -24,7 +24,7 @@ export class MediaLibrary {
     isLoadingMore: false,
     isImporting: false,
   });
-  /** Grows when the list is reloaded or changed: responses to earlier requests are stale and ignored. */
+  /** Grows with each reload and deletion: responses to earlier list requests are stale and ignored. */
   private listVersion = 0;
 
   constructor(
@@ -107,7 +107,7 @@ const withoutImage = (html: string, { id, filePath }: MediaAssetRecord) =>
 export const textsWith = (asset: MediaAssetRecord, documents: readonly DocumentRecord[]): DocumentRecord[] =>
   documents.filter(({ content }) => withoutImage(content, asset).removed.length > 0);
 
-/** Joins two lists without duplicates. The host returns at most 200 images, so the others stay as they were loaded. */
+/** Joins two lists without duplicates: pages may overlap, and after a deletion the host returns at most 200 images. */
 const withOthers = (
   assets: readonly MediaAssetRecord[],
   others: readonly MediaAssetRecord[],

@@ -23,7 +23,7 @@ export interface ChapterNotesPanelProperties
   openRequest: { noteId: string; sequence: number } | null;
 }
 
-/** The notes of a chapter or its book, in the rail. Memoized, because the rail renders on every keystroke. */
+/** The notes of a chapter or its book. Memoized, because the right sidebar renders often during typing. */
 export const ChapterNotesPanel = memo((panel: ChapterNotesPanelProperties) => {
   const [scope, setScope] = useState<NotesListScope>('chapter');
   const { chapter, bookId, connectionScope } = panel;

@@ -24,7 +24,7 @@ export interface NoteEditorProperties
   onUnsavedChange(isUnsaved: boolean): void;
 }
 
-/** The editor of one note in the rail. Give it the note's id as its `key`. */
+/** The editor of one note in the right sidebar. Give it the note's id as its `key`. */
 export function NoteEditor(properties: NoteEditorProperties) {
   const { note, book, databasePath, onDocumentSaved, onUnsavedChange } = properties;
   const t = useTranslation();

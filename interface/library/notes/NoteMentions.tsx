@@ -7,7 +7,7 @@ import { useEntityMentionMenu } from '../../editor/mentions/useEntityMentionMenu
 import { matchesBookEntityScope } from '../../session/documentList';
 import { useLoaded } from '../../session/useLoaded';
 
-/** The menu for "@" mentions in a note. It offers records of the book and project, but doesn't create new ones. */
+/** The menu for "@" mentions in a note. It offers the book's documents and records, and records without a book. */
 export function NoteMentions({
   editor,
   note: { id, projectId },

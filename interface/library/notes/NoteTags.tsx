@@ -67,7 +67,7 @@ export function NoteTags({
   );
 }
 
-/** Saves the tags on blur, and when another note is opened. */
+/** Returns the state of a note's tag field. Unsaved tags are saved when the field is unmounted. */
 function useTagField(note: DocumentRecord, onChange: NoteTagField['save']): NoteTagField {
   const stored = note.tags ?? '';
   const [field] = useState(() => noteTagField(note));

@@ -9,7 +9,7 @@ import { NotesPanel } from './NotesPanel';
 
 interface NotesPageProperties
   extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument' | 'onLinkNavigate'> {
-  /** Empty in a workspace without documents. */
+  /** Empty if no project is open. */
   projectId: string;
   project: ProjectRecord | null;
   documents: DocumentRecord[];

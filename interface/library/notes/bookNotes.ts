@@ -18,7 +18,7 @@ export function getBookNotes<Placed extends PlacedDocument>(
   });
 }
 
-/** The note that a link in a chapter may open in the rail: it must belong to the same book, or to no document. */
+/** The note that a link in a chapter may open in the right sidebar: one of the same book or without a parent. */
 export function resolveEditorNoteLink<Placed extends PlacedDocument>(
   noteId: string,
   chapter: PlacedDocument | null,

@@ -69,7 +69,7 @@ const connectionFromDocument = (
   navigateId: document.id,
 });
 
-/** Returns the document that the note is attached to, then the linked records. */
+/** Returns the document that the note is attached to, the book if that is a chapter, then the linked records. */
 export function getNoteConnections<Document extends DocumentInfo>(
   note: DocumentInfo,
   documents: readonly Document[],
@@ -80,7 +80,7 @@ export function getNoteConnections<Document extends DocumentInfo>(
 ): NoteConnection[] {
   const find = documentIndex(documents);
   const connections = new Map<string, NoteConnection>();
-  /** A direct link replaces the context connection to the same document, and keeps its position in the list. */
+  /** A direct link replaces an earlier connection to the same record, and takes its position in the list. */
   const add = (connection: Omit<NoteConnection, 'origin'>, origin: NoteConnection['origin']) => {
     if (origin === 'direct' || !connections.has(connection.key))
       connections.set(connection.key, { ...connection, origin });
@@ -115,7 +115,7 @@ export function getNoteConnections<Document extends DocumentInfo>(
   return [...connections.values()];
 }
 
-/** Replaces the name that was stored with the link by the record's current name. */
+/** Replaces the name stored with a link to a character, location or event by its current name. */
 export function enrichConnectionTitle(
   connection: NoteConnection,
   characters: readonly CharacterRecord[],

@@ -10,7 +10,7 @@ import styles from './noteViews.module.css';
 
 export interface NoteListItem {
   note: DocumentRecord;
-  /** With the current names of the connected records. */
+  /** The note's connections, with titles from `enrichConnectionTitle`. */
   connections: NoteConnection[];
 }
 

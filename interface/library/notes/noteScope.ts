@@ -3,7 +3,7 @@ import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 
 export interface NoteScope {
   projectId: string;
-  /** Absent: all notes of the project. null: those without a parent. A book's id: those that belong to the book. */
+  /** Absent: all notes of the project. null: those without a parent. A book's id: those in the book or linked to it. */
   parentId?: string | null;
 }
 

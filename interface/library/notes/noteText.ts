@@ -5,7 +5,7 @@ import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import type { TextEditor } from '../../editor/saving/saveSession';
 import { createDocumentExtensions } from '../../editor/schema/documentExtensions';
 
-/** The text editor of a note in the rail. With fewer extensions than the page's, a save would drop content. */
+/** The editor of a note in the right sidebar. Without all extensions of the page's editor, saving drops content. */
 export class NoteText implements TextEditor {
   readonly editor: Editor;
 

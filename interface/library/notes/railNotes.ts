@@ -2,7 +2,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
 import { getBookNotes, resolveEditorNoteLink } from './bookNotes';
 
-/** The document or character whose notes the rail shows. */
+/** The document or character whose notes the right sidebar shows. */
 export interface NotesOwner {
   /** The open chapter or scene; null beside a character. */
   chapter: DocumentRecord | null;

@@ -55,7 +55,7 @@ export function useNoteList({ documents, terms, ...list }: ListedNotes, mode: No
     [notes, tag, filter, connectionsOf],
   );
 
-  // Pagination: when filters, order or view change, the list starts at its first page again.
+  // Pagination: when the project, book, filters or view change, the list starts at its first page again.
   const listKey = JSON.stringify([projectId, parentId, filter, tag, mode]);
   const [more, setMore] = useState({ listKey, pages: 1 });
   const pages = more.listKey === listKey ? more.pages : 1;

@@ -7,7 +7,7 @@ import { NoteText } from './noteText';
 
 type SaveState = 'saved' | 'unsaved' | 'saving';
 
-/** Connects the editor of one note to the autosave that all notes in the rail share. */
+/** Connects the editor of one note to the autosave that all notes in the right sidebar share. */
 export function useNoteSaving(
   note: DocumentRecord,
   databasePath: string | null,

@@ -7,7 +7,7 @@ import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletio
 import type { ChapterNotesPanelProperties } from './ChapterNotesPanel';
 import { listRailNotes, type NotesListScope, resolveRequestedNote } from './railNotes';
 
-/** The notes in the rail, and which of them is open. */
+/** The notes in the right sidebar, and which of them is open. */
 export function useRailNotes(
   panel: ChapterNotesPanelProperties,
   scope: NotesListScope,

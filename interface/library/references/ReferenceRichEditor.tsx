@@ -32,7 +32,7 @@ export interface ReferenceRichEditorHandle {
 interface ReferenceRichEditorProps extends MentionScope {
   value: string;
   format?: ReferenceContent['format'];
-  /** Changes whenever the entry is opened or saved. */
+  /** Changes when an entry is opened or saved: `value` is then its stored text. */
   baseline: unknown;
   disabled?: boolean;
   onChange(value: string, format: ReferenceContent['format']): void;
@@ -40,7 +40,7 @@ interface ReferenceRichEditorProps extends MentionScope {
   ref?: Ref<ReferenceRichEditorHandle>;
 }
 
-/** Edits the text of an entry. While it equals the stored one, `onChange` gets that, even if it is plain text. */
+/** Edits the text of an entry. `onChange` gets HTML, but an unchanged text as it is stored, which may be plain text. */
 export function ReferenceRichEditor({
   value,
   format = 'plain',

@@ -52,8 +52,8 @@ export function useMentionCandidates(
 }
 
 /**
- * Replaces the typed text by a mention with the record's current name, which the host looks up. Throws if the entry,
- * its books or the text have changed meanwhile.
+ * Replaces the typed text by a mention with the record's current name, which the host looks up. Throws if the text was
+ * changed or another entry opened meanwhile, or if the entry can't mention the record any more.
  */
 export async function insertMention(
   editor: Editor,
