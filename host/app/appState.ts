@@ -35,7 +35,7 @@ export function getDatabase(): LorewickDatabase {
   return appState.database;
 }
 
-/** An empty LOREWICK_USER_DATA_PATH counts as unset. */
+/** The folder for the application's data: LOREWICK_USER_DATA_PATH, or the default one if that is unset or empty. */
 export const chosenDataFolder = (shell: Shell): string =>
   resolve(process.env.LOREWICK_USER_DATA_PATH || shell.defaultDataFolder());
 
@@ -43,14 +43,14 @@ export const firstWindow = (): ShellWindow | null => appState.shell.windows()[0]
 
 const cacheClearers = new Set<() => void>();
 
-/** Registers a cache of the open workspace's data: `clear` runs whenever the workspace may have changed. */
+/** Registers a cache of the open workspace. `clear` runs when it closes, and after a restore or an Atticus import. */
 export const onWorkspaceChange = (clear: () => void): void => void cacheClearers.add(clear);
 
 export function clearWorkspaceCaches(): void {
   for (const clear of cacheClearers) clear();
 }
 
-/** Waits until everything is written to the workspace's file, and closes it. */
+/** Closes the workspace, after the changes in its write queue. */
 export async function closeDatabase(): Promise<void> {
   clearWorkspaceCaches();
   const { database } = appState;

@@ -97,7 +97,7 @@ async function openFound(decision: PathDecision): Promise<void> {
   markLibrarySafetyPassed();
 }
 
-/** Opens the library that was open last. Only if this fails does discovery run, which has to read every library. */
+/** Opens the library that was open last. Returns false if that fails: then discovery has to read every library. */
 export async function openActiveLibrary(): Promise<boolean> {
   const { dataFolder } = appState;
   const path = normalizePath(readConfigFile(dataFolder).activePath);

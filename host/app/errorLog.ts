@@ -12,10 +12,10 @@ function describe(error: Error): string {
   return cause instanceof Error ? `${text}\n  because of ${describe(cause)}` : text;
 }
 
-/** The log entry for a call of `console.error`. A text alone isn't logged: it may contain a book's title. */
+/** The log entry for a console call or an uncaught exception. A text alone is left out: it may name a book. */
 const describeCall = (values: unknown[]): string =>
   values
-    .filter((value) => typeof value !== 'string' || values.length > 1)
+    .filter((value) => typeof value !== 'string' || values.length > 1) // beside others, it is only a label
     .map((value) => (value instanceof Error ? describe(value) : String(JSON.stringify(value))))
     .join(' ');
 

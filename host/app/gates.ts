@@ -2,7 +2,7 @@ import { AI_GENERATION_PLUGIN_IDS, getExtensionById } from '../../shared/feature
 import { EXPORT_FORMATS, type ExportFormat } from '../../shared/publication/exportFormats';
 import { mergeWorkspaceAndAppPluginIds } from './pluginTools';
 
-/** What these checks need to know of the open workspace. */
+/** The part of the open workspace that tells which features are enabled. */
 export interface WorkspaceFeatures {
   getEnabledPluginIds(): string[];
 }

@@ -28,7 +28,7 @@ import { getAppPreferences, hasAppPreferencesFile, setAppPreferences } from './p
 
 /*
  * Earlier versions kept the theme, the language, the tools and the AI provider in each workspace. The first start
- * copies them to the application's own files. The workspaces are only read.
+ * of this version copies them to the application's own files. The workspaces are only read.
  */
 
 interface LegacySettings {
@@ -46,7 +46,7 @@ const collectWorkspacePaths = (userDataPath: string, knownPaths: readonly string
 
 const settingsCache = new Map<string, Promise<LegacySettings | null>>();
 
-/** A cache, because all three migrations read the same workspaces, and each time a whole database is loaded. */
+/** Reads a workspace's settings once for all three migrations, because each reading loads a whole database. */
 function readWorkspace(path: string): Promise<LegacySettings | null> {
   const settings = settingsCache.get(path) ?? readLegacySettings(path).catch(() => null);
   settingsCache.set(path, settings);

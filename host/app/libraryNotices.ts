@@ -4,7 +4,7 @@ import { JsonFileStore } from '../database/jsonFileStore';
 import { existsWithoutHanging, probeFolders } from '../database/registry/unresponsiveFolders';
 import { firstWindow } from './appState';
 
-/** "not-writable" isn't restored at a start, because each start checks that again. */
+/** The stored notices. A start drops "not-writable", because the library's disk may be writable by now. */
 const store = new JsonFileStore<LibraryNotice[]>('Library notices', (stored) =>
   Array.isArray(stored) ? stored.filter((notice) => notice?.path && notice.kind !== 'not-writable') : [],
 );
@@ -41,7 +41,7 @@ export function addNotice(notice: LibraryNotice): void {
   firstWindow()?.send('lorewick:workspace:notice', null);
 }
 
-/** The notices to show. Those about files that have been deleted since are left out. */
+/** The notices to show. Those about files that are gone, or on a drive that doesn't respond, are left out. */
 export async function listLibraryNotices(): Promise<LibraryNotice[]> {
   await probeFolders(unread.map(({ path }) => path));
   return unread.filter(({ path }) => existsWithoutHanging(path));

@@ -6,7 +6,7 @@ import { openMainWindow } from './window';
 
 const { shell } = appState;
 
-/** How often the application was started again while it had no window. */
+/** How often a second start has made the host open a new window. `fail` doesn't end the host then. */
 let reopenings = 0;
 
 /** Shows an error after which the application can't go on, and ends the process. */
@@ -15,7 +15,7 @@ async function fail(
   message: Parameters<typeof translate>[0] = 'The Lorewick could not start.',
 ) {
   const reason = error instanceof Error ? error.message : String(error);
-  console.error(shell.packaged ? error : reason); // in a terminal the reason is enough
+  console.error(shell.packaged ? error : reason); // a terminal shows the reason, the log file the stack trace
   const reopeningsBefore = reopenings;
   await shell.messageBox({
     kind: 'error',
@@ -26,14 +26,14 @@ async function fail(
     defaultButton: 0,
     cancelButton: 0,
   });
-  if (reopenings > reopeningsBefore) return; // the author has opened a new window meanwhile
+  if (reopenings > reopeningsBefore) return; // the author has started the application again, which opens a new window
   const { finish } = await import('./quit').catch(() => ({ finish: shell.exit }));
   await finish(1);
 }
 
 const report = (error: unknown) => console.error(error);
 
-/** Loads `quit.ts` only when it is needed: it imports most of the host, which would delay the start of the browser. */
+/** Imports `quit.ts` dynamically, because loading it and its own imports would delay the start of the browser. */
 async function end(how: 'flushAndQuitApp' | 'finish'): Promise<void> {
   const quit = await import('./quit');
   await quit[how]();
@@ -48,7 +48,7 @@ async function run(): Promise<void> {
   shell.onQuitRequest(() => end('flushAndQuitApp').catch(report));
   const window = openMainWindow();
   window.catch(() => {}); // `start` awaits it and reports the error
-  // Also loads the code for quitting and images: an update that replaces the application would delete these files.
+  // Loads the code for quitting and images already now: an update that replaces the application deletes its files.
   const started = Promise.all([import('./startup'), import('./quit'), import('./mediaFiles')]).then(
     async ([startup]) => {
       await startup.start(window);

@@ -9,7 +9,7 @@ import { JsonFileStore } from '../database/jsonFileStore';
 
 /** The tools that are switched for the whole installation; the other features belong to each workspace. */
 interface PluginToolsState {
-  /** True once the author has chosen tools. From then on, an empty list means that every tool is off. */
+  /** If true, an empty list means that every tool is off. Otherwise it stands for the default tools. */
   configured: boolean;
   enabledToolIds: string[];
 }
@@ -43,7 +43,7 @@ export const setAppToolPluginIds = (ids: readonly string[]): string[] => [
   ...store.write({ configured: true, enabledToolIds: toolsAmong(ids) }).enabledToolIds,
 ];
 
-/** Stores the default tools of a new installation, but not as the author's choice. */
+/** Stores the default tools of a new installation. `configured` stays false: the author hasn't chosen them. */
 export const seedPluginToolsStore = (): void => {
   store.write(normalize(undefined));
 };

@@ -20,7 +20,7 @@ const closed = (window: ShellWindow) =>
     else resolve();
   });
 
-/** Handles the window's close button. "hold" keeps the window open until everything is saved, and then it is closed. */
+/** Handles the window's close button. "hold" keeps the window open: the host first saves, and then decides about it. */
 export function handleCloseRequest(window: ShellWindow): 'close' | 'hold' {
   if (isQuittingForUpdate()) return 'close';
   const close = isInstallDueOnQuit() || isPreparingUpdate() ? flushAndQuitApp() : closeAfterSaving(window);
@@ -31,11 +31,11 @@ export function handleCloseRequest(window: ShellWindow): 'close' | 'hold' {
 let closing: Promise<boolean> | null = null;
 appState.shell.holdStartsWhile(() => closing !== null);
 
-/** Saves everything and closes the window. Returns false if it stays open. Further calls return the same promise. */
+/** Saves everything and closes the window. Returns false if it stays open. Calls meanwhile return the same promise. */
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
     await setInputEnabled(window, false);
-    // Saves after the question, which may stay open for minutes. Forms come last: saving one may just have failed.
+    // Saves after the question about tasks, which may stay open long. Checks forms last: saving one may have failed.
     const mayClose =
       (await mayStopTasks()) && (await saveBeforeClosing(window)) && !(await window.refusesClose());
     if (!mayClose) {
@@ -68,8 +68,8 @@ export async function flushAndQuitApp(): Promise<void> {
 }
 
 /**
- * Waits for a slow disk, but not for a network drive that is off: it may never respond, and the next start waits for
- * this process. The author was already asked about unsaved text.
+ * Closes the workspace. Waits for a slow disk, but not for a network drive that is off: it may never respond, and the
+ * next start waits for this process.
  */
 async function closeWorkspace(): Promise<void> {
   const folder = appState.database?.workspacePath;
@@ -88,7 +88,7 @@ export const isClosingWindow = (): boolean => closing !== null || isQuitting || 
 
 let ending: Promise<never> | null = null;
 
-/** Ends the process after the window has closed. Changes that are still in the write queue are saved. */
+/** Closes the workspace, after the changes in its write queue, and the window if it is still open. Ends the process. */
 export function finish(code = 0): Promise<never> {
   ending ??= appState.shell.exit(code, async () => {
     await closeWorkspace();

@@ -33,6 +33,6 @@ export async function mayStopTasks(): Promise<boolean> {
   return answer === 1;
 }
 
-/** Resolves when no task runs, or after a minute: a task may wait for a response that never comes. */
+/** Resolves when the running tasks have ended, or after a minute: one may wait for a dialog that nobody answers. */
 export const whenTasksAreDone = async (): Promise<unknown> =>
   Promise.race([Promise.allSettled(running.keys()), wait(60_000, undefined, { ref: false })]);

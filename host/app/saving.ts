@@ -5,7 +5,7 @@ import { appState } from './appState';
 
 const flushLimitMs = 30_000;
 
-/** Makes the page save the text typed last. Never throws; returns false if the page doesn't respond in time. */
+/** Makes the page save the text typed last. Never throws; returns false if that fails or takes too long. */
 async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
   if (!window.alive) return true;
   try {

@@ -23,19 +23,19 @@ import { startUpdates } from './updates';
 import { openMainWindow } from './window';
 import { whenWorkspaceChangesAreDone } from './workspaces';
 
-/** Copies settings that earlier versions kept in each workspace to the application's own files, at its first start. */
+/** Copies the settings that earlier versions kept in workspaces to the application's own files, unless these exist. */
 export async function migrateStores(workspacesInUse: readonly string[]): Promise<void> {
   try {
     const { activePath, recentPaths } = readConfigFile(appState.dataFolder);
     const paths = [appState.database?.workspacePath ?? '', activePath, ...recentPaths].filter(Boolean);
     // The AI provider comes first, because the author may have to unlock a keyring for it. If the application is closed
-    // before that, the next start repeats the migration, for the others haven't written their files yet.
+    // before that, the next start repeats the migration, because there are no settings files yet.
     await migrateWorkspaceAIProvidersToAppStore(workspacesInUse);
     if (!hasPluginToolsFile()) await migrateWorkspacePreferencesToAppStore(appState.dataFolder, paths);
     await migrateWorkspacePluginToolsToAppStore(appState.dataFolder, paths);
     ensureAIProviderStoreSeeded();
   } catch {
-    // An unreadable old workspace must not keep the window from opening.
+    // An error must not end the start, as on a full disk, where no settings can be stored.
     try {
       ensureAIProviderStoreSeeded();
     } catch {}
@@ -78,7 +78,7 @@ export function createWindow(): Promise<void> {
 
 let lastCrash = -Infinity;
 
-/** Opens a new window after the browser has crashed or was killed. */
+/** Opens a new window after the browser or the page's process has crashed. Throws after a second crash in a minute. */
 export async function replaceLostWindow(): Promise<void> {
   if (isClosingWindow()) return finish();
   const isAgain = performance.now() - lastCrash < 60_000;
@@ -94,7 +94,6 @@ export async function replaceLostWindow(): Promise<void> {
 export async function start(window: Promise<ShellWindow>): Promise<void> {
   const { shell, dataFolder } = appState;
   startUpdates();
-  // Not awaited: the analytics service may be slow.
   prepareAnonymousAnalytics(dataFolder, APP_VERSION).catch(() => {});
   appState.workspaceManager = new WorkspaceManager(dataFolder);
   initAppPreferencesStore(dataFolder);
@@ -104,7 +103,7 @@ export async function start(window: Promise<ShellWindow>): Promise<void> {
   initLibraryNotices(dataFolder);
   await openLibrary();
   trackVersionChange();
-  // Prepared while the page is still loading. An error is ignored: the page's own request will fail too, and show it.
+  // Reads the documents while the page is still loading. If this fails, so does the page's request, and opens Recovery.
   await appState.database?.prepareSnapshot().catch(() => {});
   serveWindow(await window);
   recordAppStarted();

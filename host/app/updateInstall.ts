@@ -11,7 +11,7 @@ interface UpdateInstaller {
     activeDatabase: LorewickDatabase | null;
     userDataPath: string;
     currentVersion: string;
-    /** Called just before the installer starts. From then on the window closes without a question. */
+    /** Called after the backups, when the installation begins. From then on the window closes without a question. */
     onReadyToInstall(): void;
   }): Promise<ActionResult>;
 }

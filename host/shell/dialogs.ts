@@ -7,7 +7,7 @@ import { showAsPage } from './messagePage';
 import type { FileFilter, MessageBox, OpenDialog, SaveDialog, ShellWindow } from './port';
 import { askMessage, askPath, type PathQuestion } from './systemDialogs';
 
-/** The application's dialogs: shown on the screen, or answered from the stand-in file in tests. */
+/** The application's dialogs: shown on the screen, or in tests answered from a file (`StandInFile`). */
 export interface Dialogs {
   open(options: OpenDialog, parent?: ShellWindow): Promise<string[]>;
   /** Returns the path as typed. `chooseSavePath` adds the extension and protects existing files. */
@@ -44,7 +44,7 @@ async function agreesToReplace(
   return answer === 1;
 }
 
-/** Dialogs on the screen. `pageOf` returns the window that draws those for which the system's aren't used. */
+/** Dialogs on the screen. `pageOf` returns the window that draws messages and what the system has no dialog for. */
 export function nativeDialogs(
   pageOf: (parent?: ShellWindow) => Promise<DialogPage | null>,
   isEnding = () => false,

@@ -18,7 +18,7 @@ export function documentsFolder(): string {
       const folder = execFileSync('xdg-user-dir', ['DOCUMENTS'], { encoding: 'utf8' }).trim();
       if (folder !== '' && folder !== homedir()) return folder;
     } catch {
-      // Without this program, the folder has its usual name.
+      // Without `xdg-user-dir`, the folder is assumed to have its English name.
     }
   return join(homedir(), 'Documents');
 }

@@ -9,11 +9,11 @@ const patienceMs = 30_000;
 /** How long to wait for a host that is ending: it may be writing a large library or installing the application. */
 const patienceWithLastWorkMs = 300_000;
 
-/** Systems allow 103 bytes, and `removeLeftAddress` appends nine. */
+/** macOS allows 103 bytes, and `removeLeftAddress` appends nine. */
 const LONGEST_SOCKET_PATH = 90;
 
 /**
- * The socket's possible addresses, the preferred one first. Nobody else can take the one in the data folder itself, but
+ * The possible addresses of the host's socket, best first. Nobody else can take the one in the data folder itself, but
  * some disks don't support sockets. If the folder's path is too long, Linux has a short one for it below /proc.
  */
 function addressesOf(folder: string): [best: string, otherwise?: string] {
@@ -33,7 +33,7 @@ function closeToOthers(folder: string): void {
   } catch {} // some disks have no permissions
 }
 
-/** Called when a second host wants the folder; `version` is that host's. Returns true if this host keeps the folder. */
+/** Called when a second host, of this `version`, wants the data folder. Returns true if the running host keeps it. */
 type OnCall = (version: string) => boolean;
 
 function listen(address: string, onCall: OnCall): Promise<boolean> {
@@ -54,7 +54,7 @@ function listen(address: string, onCall: OnCall): Promise<boolean> {
   });
 }
 
-/** A folder has one real path, however it was written. Some network drives don't support the native call. */
+/** Makes all hosts compute the same address for a folder. Some network drives don't support the native call. */
 function realPath(folder: string): string {
   try {
     return realpathSync.native(folder);
@@ -67,7 +67,7 @@ function realPath(folder: string): string {
 const isOwn = (address: string): boolean =>
   process.platform === 'win32' || lstatSync(address, { throwIfNoEntry: false })?.uid === process.getuid?.();
 
-/** Returns what the running host says, "silent" if it doesn't respond, "gone" if a crash has left only its socket. */
+/** Returns "here" if the host stays, "ending", "silent" if it doesn't respond, "gone" if it left only its socket. */
 async function callRunningHost(address: string, version: string): Promise<string> {
   if (!isOwn(address)) return 'silent';
   return new Promise((resolve) => {
@@ -97,7 +97,7 @@ export async function claimFolder(folder: string, version: string, onCall: OnCal
   mkdirSync(folder, { recursive: true });
   closeToOthers(folder);
   const [best, otherwise] = addressesOf(realPath(folder));
-  // An earlier version may be running, which listens at the second address.
+  // A running host may listen at the second address: an earlier version, or any on a disk that doesn't support sockets.
   if (otherwise && !(await takeFromRunningHost(otherwise, version, async () => !isOwn(otherwise))))
     return false;
   return claimAddress(best, version, onCall).catch((error) => {

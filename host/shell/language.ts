@@ -1,7 +1,7 @@
 import type { AppLocale } from '../../shared/locales';
 import { systemLocale } from './folders';
 
-/** The Greek translations of the host's own texts; all others are in interface/i18n. */
+/** The Greek translations for `translate`, by the English text. */
 const greek = {
   Cancel: 'Ακύρωση',
   Choose: 'Επιλογή',

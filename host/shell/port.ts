@@ -1,6 +1,6 @@
 /**
- * All that the host asks of the desktop. The only implementation drives the author's own browser
- * (chromium/); the rest of the host knows this file and nothing of browser or operating system.
+ * All that the host asks of the desktop. The only implementation (chromium/) drives the author's own browser; the rest
+ * of the host uses the browser only through this interface.
  */
 export interface Shell {
   readonly platform: 'darwin' | 'win32' | 'linux';
@@ -15,11 +15,11 @@ export interface Shell {
   claimDataFolder(folder: string, version: string): Promise<boolean>;
   /** Resolves before the interface is loaded. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
-  /** Live windows, the oldest first. */
+  /** The open window, or an empty list. */
   windows(): ShellWindow[];
-  /** `isLost` is true if nobody had closed the window: its browser crashed or was killed. */
+  /** `isLost` is true if nobody had closed the window: its browser or the page's process crashed or was killed. */
   onAllWindowsClosed(listener: (isLost: boolean) => void): void;
-  /** The system or a newer version asks the application to quit. The listener's promise only settles if it doesn't. */
+  /** The system or a newer version asks the application to quit. The listener's promise settles if it keeps running. */
   onQuitRequest(listener: () => Promise<void>): void;
   /** While `isClosing` returns true, a second start of the application waits to see whether this one ends. */
   holdStartsWhile(isClosing: () => boolean): void;
@@ -30,11 +30,11 @@ export interface Shell {
    * of this call, a second start of the application waits for its end.
    */
   exit(code: number, lastWork?: () => Promise<void>): Promise<never>;
-  /** An empty list when cancelled. */
+  /** Returns the chosen paths, none when cancelled. */
   openDialog(options: OpenDialog, parent?: ShellWindow): Promise<string[]>;
   /** Returns the path with its extension, null when cancelled. The author has agreed to replace an existing file. */
   saveDialog(options: SaveDialog, parent?: ShellWindow): Promise<string | null>;
-  /** Returns the number of the button pressed. While the window opens, the message waits for it. */
+  /** Returns the index of the button pressed. While the window opens, the message waits for it. */
   messageBox(options: MessageBox, parent?: ShellWindow): Promise<number>;
   /** Opens a file or folder with the system's program for it; "" when opened, else the error text. */
   openPath(path: string): Promise<string>;
@@ -44,13 +44,13 @@ export interface Shell {
   runInstaller(path: string): Promise<void>;
   readonly secrets: Secrets;
   printToPdf(html: string, options: PdfOptions): Promise<Buffer>;
-  /** The address of an update feed that stands in for the maker's, in source runs only. */
+  /** For tests: the address of an update feed to use instead of the real one. Null in the packaged application. */
   versionFeed(): string | null;
 }
 
 export interface FileFilter {
   name: string;
-  /** Without the dot. */
+  /** Without the dot, as "docx". */
   extensions: string[];
 }
 
@@ -58,7 +58,7 @@ export interface OpenDialog {
   title: string;
   choose: 'file' | 'files' | 'folder' | 'file or folder';
   filters?: FileFilter[];
-  /** The folder in which the choice starts. */
+  /** The folder in which a dialog for folders starts. */
   startIn?: string;
 }
 
@@ -90,7 +90,7 @@ export interface PdfOptions {
   /** Shown at the foot of every page; elements of class "pageNumber" and "totalPages" are filled in. */
   footerTemplate?: string;
   headerTemplate?: string;
-  /** In inches. With `preferCssPageSize` the document's own @page rule gives the size. */
+  /** In inches, as `pageSize`. With `preferCssPageSize`, the document's own @page rule replaces that size. */
   margins?: { top: number; right: number; bottom: number; left: number };
   preferCssPageSize?: boolean;
   pageSize?: { width: number; height: number };
@@ -112,7 +112,7 @@ export interface WindowOptions {
   minWidth: number;
   minHeight: number;
   title: string;
-  /** Path of an image file. */
+  /** The path of the window's icon. */
   icon?: string;
   interfaceFolder: string;
   /** Source text that runs in the page before its own scripts. */
@@ -136,18 +136,18 @@ export interface FindReport {
 }
 
 export interface ShellWindow {
-  /** Identity of the page, unique in the life of the process. */
+  /** Identifies the window: no other one since the host's start has the same ID. */
   readonly id: number;
   readonly alive: boolean;
   /** Sets the handler of the page's requests. Requests from before this call wait for it. */
   onRequest(handler: (channel: string, args: unknown[]) => Promise<unknown>): void;
-  /** Dropped when the window is gone. */
+  /** Sends an event to the page. It is dropped while no page is loaded. */
   send(event: string, payload?: unknown): void;
-  /** Calls a function on the page's global object as a user gesture; undefined when there is none. */
+  /** Calls a function on the page's global object as a user gesture. Returns undefined if it doesn't exist. */
   call(hook: string, args: unknown[], options?: { timeoutMs?: number }): Promise<unknown>;
-  /** Asked each time the author closes the window: 'hold' keeps it open until `close()`. */
+  /** Asked when the author closes the window, unless an unsaved form refuses. 'hold' keeps it open until `close()`. */
   onCloseRequest(decide: () => 'close' | 'hold'): void;
-  /** Closes for good, without asking `onCloseRequest`. */
+  /** Closes the window without asking `onCloseRequest`. */
   close(): void;
   focus(): void;
   onClosed(listener: () => void): void;

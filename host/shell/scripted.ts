@@ -8,7 +8,7 @@ interface StandIn {
 
 /**
  * Answers dialogs in tests, from a file that is read again for each dialog. Each entry serves once. When entries are
- * added at the end, the used ones stay used; any other change of the list makes all of them unused.
+ * added at the end, the used ones stay used; any other change of the file makes all of them unused.
  */
 export class StandInFile {
   private writtenAt = 0;
@@ -46,7 +46,7 @@ export class StandInFile {
   }
 }
 
-/** Dialogs that never show: the stand-in file answers them. */
+/** Dialogs for tests. They never show, because `standIn` has the author's answers. */
 export const scriptedDialogs = (standIn: StandInFile): Dialogs => ({
   open: async ({ title }) => {
     const answer = standIn.answer(title);

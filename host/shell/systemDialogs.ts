@@ -4,10 +4,11 @@ import { homedir } from 'node:os';
 import { basename, dirname } from 'node:path';
 import type { FileFilter, MessageBox } from './port';
 
-/**
+/*
  * Dialogs of the system's own helper programs, as zenity or PowerShell. Texts are passed as arguments or environment
  * variables, never within a script or a shell command. Without a helper, each function returns undefined.
  */
+
 interface Outcome {
   code: number;
   output: string;
@@ -205,7 +206,7 @@ foreach($l in ($env:B -split [char]10)){$b=New-Object Windows.Forms.Button -Prop
 
 const messageByPlatform = { linux: messageOnLinux, darwin: messageOnMac, win32: messageOnWindows };
 
-/** Returns the number of the button pressed. */
+/** Returns the index of the button pressed. */
 export function askMessage(box: MessageBox): Promise<number | undefined> {
   const ask = messageByPlatform[process.platform as keyof typeof messageByPlatform] ?? messageOnLinux;
   return ask(box);

@@ -6,7 +6,7 @@ interface AnalyticsService {
   applicationKey: string;
 }
 
-/** A build for publication sets its own service here. */
+/** Whoever publishes the application enters an analytics service here. */
 export const ANALYTICS_SERVICE: AnalyticsService = { address: '', applicationKey: '' };
 
 const TIMEOUT_MS = 10_000;

@@ -3,7 +3,7 @@ import { getAppPreferences, initAppPreferencesStore, setAppPreferences } from '.
 import { ANALYTICS_SERVICE, AnalyticsClient } from './client';
 import { AnonymousAnalyticsGate } from './gate';
 
-/* The author's consent, and the events of a start. Each is sent once, when both the client and the window are ready. */
+/* The author's consent, and the events of a start. They wait for the client, and "app_started" also for the window. */
 
 let client = new AnalyticsClient(ANALYTICS_SERVICE);
 const gate = new AnonymousAnalyticsGate((name, properties) => client.track(name, properties));
@@ -13,7 +13,7 @@ let windowCreated = false;
 let appStartedSent = false;
 let pendingUpdateVersion: string | null = null;
 
-/** Starts the client if the author has already agreed. New consent takes effect at the next start. */
+/** Starts the client if the author has already agreed. A first consent takes effect at the next start. */
 export async function prepareAnonymousAnalytics(
   userDataPath: string,
   appVersion: string,

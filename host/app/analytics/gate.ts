@@ -23,7 +23,7 @@ const oneOf = (values: readonly string[]) => (value: unknown) => values.includes
 
 type Check = (value: unknown) => boolean;
 
-/** Everything that can ever be sent: the events, and the values that each may carry. */
+/** All that the analytics service may receive: the events, and the values that each may carry. */
 const EVENTS: Record<AnalyticsEvent['name'], Record<string, Check>> = {
   app_started: {},
   onboarding_completed: {},
@@ -52,7 +52,7 @@ function analyticsProperties({ name, ...properties }: AnalyticsEvent): Analytics
   return Object.keys(properties).length > 0 ? properties : undefined;
 }
 
-/** Filters all events: nothing is sent without consent, and each feature or AI mode is reported only once. */
+/** Filters all events: nothing is sent without consent, and each feature or AI mode only once per run of the host. */
 export class AnonymousAnalyticsGate {
   #enabled = false;
   #ready = false;

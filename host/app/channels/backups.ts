@@ -11,7 +11,7 @@ import type { Sender } from './sender';
 
 type Fallback = `NATIVE_BACKUP_${'CREATE' | 'RESTORE' | 'IMPORT' | 'EXPORT'}`;
 
-/** Replaces an error by a code for which the interface has a message. The error itself is written to the console. */
+/** Replaces an error by a code for which the interface has a message. Details go to the console. */
 async function safeNativeBackup<T>(fallback: Fallback, operation: () => Promise<T>): Promise<T> {
   try {
     return await operation();

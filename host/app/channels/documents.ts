@@ -31,7 +31,7 @@ export const documents: Handlers<Sender>['documents'] = {
     setManuscriptLayoutSettings: 'setManuscriptLayoutSettings',
   }),
 
-  /** The interface's first request. If it fails, the interface shows Recovery. */
+  /** Returns the whole workspace. If this fails at the start, the interface shows Recovery. */
   async getInitialDocument() {
     const failure = getStartupFailure();
     if (failure.failed || isLibrarySafetyBlocked())

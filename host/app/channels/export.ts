@@ -40,7 +40,7 @@ export const bookExport: Handlers<Sender>['export'] = {
   },
   async pickExportPath({ format, defaultFileName }) {
     const folder = exportsFolder(getDatabase());
-    await mkdir(folder, { recursive: true }).catch(() => {}); // the author may choose another folder
+    await mkdir(folder, { recursive: true }).catch(() => {}); // ignored: the author may choose another folder
     const { name, extension } = EXPORT_FORMATS[format];
     return appState.shell.saveDialog(
       {

@@ -63,7 +63,7 @@ function isOfKind(kind: ArgumentKind, value: unknown): boolean {
   return kind === 'record' || kind.every((name) => typeof value[name] === 'string');
 }
 
-/** Handles every request of the interface. It only checks the kinds of the arguments; the handlers check the rest. */
+/** Handles a request of the interface. It only checks the kinds of the arguments; the handlers check the rest. */
 export async function handleRequest(name: string, args: unknown[], sender: Sender): Promise<unknown> {
   const channel = channels.get(name);
   if (!channel) throw new Error('Unknown request.');
@@ -73,7 +73,7 @@ export async function handleRequest(name: string, args: unknown[], sender: Sende
   try {
     return await channel.handler.apply(sender, declared);
   } catch (error) {
-    if (error instanceof TypeError) console.error(`${name}:`, error); // a bug in the host
+    if (error instanceof TypeError) console.error(`${name}:`, error); // probably a bug in the handler
     throw error;
   }
 }

@@ -6,7 +6,7 @@ import { createTagManagementApi } from './tagManagement';
 
 const api = createTagManagementApi(getDatabase);
 
-/** Rejects requests that don't come from the main window, before they reach the database. */
+/** Rejects a request whose window has been closed, before it reaches the database. */
 const forMainWindow = <Input, Value>(operation: (input: Input) => Promise<TagApiResult<Value>>) =>
   async function (this: Sender, input: Input): Promise<TagApiResult<Value>> {
     return isMainWindow(this) ? operation(input) : { ok: false, error: 'failed' };

@@ -61,7 +61,7 @@ function workspaceWithGraph() {
 export const graph: Handlers<Sender>['graph'] = {
   getWorkspaceSnapshot: (workspacePath, manuscriptId, includeReferences) =>
     workspaceWithGraph().getWorkspaceGraphSnapshot(workspacePath, manuscriptId, includeReferences !== false),
-  // A tag's page also uses this to open records, even if Graph View is off.
+  // Also used without Graph View, to find the book of a record that is opened from another page.
   resolveNode: (workspacePath, entityType, entityId) =>
     getDatabase().resolveGraphNode(workspacePath, entityType, entityId),
   getSnapshot: (projectId, manuscriptId, includeReferences) =>

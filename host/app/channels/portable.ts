@@ -16,7 +16,7 @@ const portableBackups = new PortableBackupService({
   },
 });
 
-/** Passes only a coded message on, for which the interface has a text. No other detail of an error leaves the host. */
+/** Replaces an error by a coded message or a general one. No other detail of it leaves the host. */
 async function safePortable<T>(
   operation: () => Promise<T>,
   kind: 'import' | 'export' = 'import',

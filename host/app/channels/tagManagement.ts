@@ -14,7 +14,7 @@ const ERRORS: ReadonlyMap<string, TagApiError> = new Map([
   ['TAGS_WORKSPACE_CHANGED', 'workspace'],
 ]);
 
-/** The error code for which the interface has a text. */
+/** Converts an error to a code for which the interface has a text. */
 const safeError = (failure: unknown): TagApiError =>
   (failure instanceof Error && ERRORS.get(failure.message)) || 'failed';
 

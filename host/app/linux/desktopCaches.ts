@@ -38,7 +38,7 @@ export function desktopCacheEnvironment(environment: Environment): Environment {
 
 const run = promisify(execFile);
 
-/** Updates the application menu after a launcher has changed. Desktops without these programs do it by themselves. */
+/** Makes the desktop read a changed launcher for its menu. Does nothing where the desktop has no program for that. */
 export async function refreshDesktopCaches(
   launcherFolder: string,
   environment: Environment,

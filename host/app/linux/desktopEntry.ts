@@ -49,7 +49,7 @@ export function execArguments(raw: string): string[] | null {
   return found;
 }
 
-/** The rules for further keys of a launcher, and the error code for a value that isn't allowed. */
+/** The optional keys of a launcher that only some values may have, each with the error code for all others. */
 const rules: Record<string, [reason: string, isAllowed: (raw: string, imagePath: string) => boolean]> = {
   TryExec: ['LAUNCHER_TRYEXEC_MISMATCH', (raw, imagePath) => decodeValue(raw) === imagePath],
   Path: ['LAUNCHER_CWD_UNSAFE', (raw) => raw === ''],

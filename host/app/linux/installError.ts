@@ -12,6 +12,6 @@ export class LinuxInstallError extends Error {
   }
 }
 
-/** The error for files that are not as our own installation leaves them. The installation then stops. */
+/** The error that stops an installation because of something unexpected, as a file that it hasn't written itself. */
 export const unsafe = (reason: string): LinuxInstallError =>
   new LinuxInstallError('UNSAFE_INSTALLATION', reason);

@@ -23,7 +23,7 @@ function archiveOf(text: string, offset: string | number = '3'): Buffer {
   return Buffer.concat([prefix, index, Buffer.from(`...${text}`)]);
 }
 
-/** A computer on which an administrator installed the application. */
+/** The files of the old package, on a computer where an administrator has installed it. */
 const installed = {
   [LAUNCHER]: `[Desktop Entry]
 Name=The Lorewick

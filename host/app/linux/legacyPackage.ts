@@ -63,7 +63,7 @@ async function readManifest(fs: FileSystem): Promise<string> {
   return fs.readFile(path, 'utf8');
 }
 
-/** Reads "package.json" from an .asar archive: the lengths of the header and its index, the header, then the files. */
+/** Reads "package.json" from an .asar archive: the header's length, the header with a JSON index, then the files. */
 async function readFromArchive(fs: FileSystem): Promise<string> {
   const archive = await fs.open(ARCHIVE, constants.O_RDONLY | constants.O_NOFOLLOW);
   try {

@@ -188,7 +188,7 @@ class Installer {
       throw new LinuxInstallError(code, known?.reason ?? 'INSTALL_FAILED', { cause: error });
     } finally {
       const rollbacks = needsRecovery ? [] : changes.map(({ rollback }) => rollback);
-      // Most of these files have been renamed, so deleting them fails.
+      // Errors are ignored: files that have been renamed are no longer there.
       for (const path of [...this.staged, ...rollbacks]) if (path) await this.fs.unlink(path).catch(() => {});
       this.staged.clear();
       await lock.close().catch(() => {});

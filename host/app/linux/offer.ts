@@ -55,7 +55,7 @@ export class LinuxInstallOffer {
     return this.running;
   }
 
-  /** Waits for a running installation before the process ends: an interrupted one can't be completed later. */
+  /** Waits for a running installation before the process ends: its lock file would block every later installation. */
   async whenInstalled(): Promise<void> {
     await this.installing.catch(() => {});
   }

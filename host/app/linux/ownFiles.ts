@@ -36,14 +36,14 @@ export const isSameStamp = (left: Stamp, right: Stamp): boolean =>
 export const SMALL_FILE_BYTES = 65536;
 const CHUNK_BYTES = 1024 * 1024;
 
-/** Null when there is nothing at this path. A symbolic link is never followed. */
+/** Null when there is nothing at this path. Of a symbolic link it is the link's own status. */
 export const statusOf = (fs: FileSystem, path: string): Promise<Stats | null> =>
   fs.lstat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return null;
     throw error;
   });
 
-/** Reads and creates files only where no other user can have put or changed anything. */
+/** Reads files, and checks that they and their folders belong to the user and that no other user can change them. */
 export class OwnFiles {
   constructor(
     readonly fs: FileSystem,
@@ -51,7 +51,7 @@ export class OwnFiles {
     private readonly home = '/',
   ) {}
 
-  /** A group with the same number as the user has no other members. Ubuntu lets it write to all of the user's files. */
+  /** A group with the user's own number normally has no other members, and Ubuntu lets it write to the user's files. */
   private isWritableByOthers({ mode, gid }: Stats): boolean {
     return (mode & (gid === this.uid ? 0o002 : 0o022)) !== 0;
   }

@@ -15,7 +15,7 @@ interface AppImageRuntime {
 
 /**
  * The real path of the running AppImage. Null if it isn't ours, or if other users could change it, as one that an
- * administrator has installed, or one on a disk without file owners.
+ * administrator has installed.
  */
 export async function trustedAppImageSource(runtime: AppImageRuntime): Promise<string | null> {
   const { appImage, appDir } = runtime;

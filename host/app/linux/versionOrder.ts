@@ -28,7 +28,7 @@ function compareIdentifiers(left: string, right: string): number {
   return order(isNumeric(right), isNumeric(left)) || order(left, right);
 }
 
-/** Negative when `left` is the older version, by the precedence of Semantic Versioning 2.0.0. Throws for other texts. */
+/** Negative when `left` is the older version, by Semantic Versioning 2.0.0. Throws if a text isn't a version. */
 export function compareInstallVersions(left: string, right: string): number {
   const [ours, theirs] = [parse(left), parse(right)];
   for (const [index, number] of ours.numbers.entries()) {

@@ -61,7 +61,7 @@ export const findBrowser = (env?: NodeJS.ProcessEnv): string | null => findBrows
 const isSnap = (browser: string): boolean => browser.startsWith('/snap/');
 
 /**
- * The folder to which a browser can write that is installed as a Snap, as Ubuntu's own; null for others. Snaps can't
+ * For a browser that is installed as a Snap, as on Ubuntu: a folder to which it can write. Null for others. Snaps can't
  * open hidden folders, and have a temporary folder of their own.
  */
 export const snapFolder = (browser: string): string | null =>

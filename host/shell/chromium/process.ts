@@ -23,7 +23,7 @@ const flags = [
   '--disable-breakpad',
   '--disable-crash-reporter',
   '--metrics-recording-only',
-  // Turns off the browser's own dialogs, start pages and bars.
+  // Turns off extensions, and the browser's own dialogs, start pages and bars.
   '--no-first-run',
   '--disable-default-apps',
   '--disable-extensions',
@@ -129,7 +129,7 @@ export class BrowserProcess {
         );
       });
     });
-    // Some browsers that forbid remote debugging just close the pipe. So does one that fails to start, before it ends.
+    // A closed pipe means that remote debugging is forbidden, unless the browser soon ends: then it failed to start.
     browser.send('Target.setDiscoverTargets', { discover: true }).catch(async () => {
       await wait(3000, undefined, { ref: false });
       this.refuse();

@@ -158,7 +158,7 @@ export class PageConnection {
     const path = join(this.folder, String(this.lastFile));
     const content = [message, ...texts];
     const length = Buffer.byteLength(message);
-    // Requested while the file is being written, because a page that is still loading responds slowly.
+    // Creates the file input while the file is being written, because a page that is still loading responds slowly.
     const input = this.createObject(
       'function () { const i = document.createElement("input"); i.type = "file"; return i }',
       context,

@@ -46,7 +46,7 @@ export function chromiumShell(): Shell {
 
   /**
    * Called when the application is started a second time. Shows the window and returns true, and the second start ends.
-   * Returns false while this one is ending, and the second start waits. If that is a newer version, this one quits.
+   * Returns false while this one is ending, and the second start waits. If the second one is newer, this one quits.
    */
   const handleSecondStart = (version: string) => {
     if (isEnding || window?.alive === false) return false;

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
-/** A fake browser. It accepts every command unless REFUSES is set, and lists in a file which pages it had to close. */
+/** A fake browser. REFUSES and ENDS_SLOWLY make it fail. In the file CLOSED it lists the pages that it had to close. */
 const standIn = `#!/usr/bin/env node
 const { appendFileSync, closeSync, createReadStream, writeSync } = require('node:fs');
 const tell = (message) => writeSync(4, JSON.stringify(message) + '\\0');

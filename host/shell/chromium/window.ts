@@ -40,7 +40,7 @@ function openInOwnProfile(browser: string, address: string): void {
 /** The application's window: the only page of its browser. */
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
-  /** False once the host or the author has closed the page. */
+  /** False once the page has been closed or the browser has ended. */
   private hasPage = true;
   /** Resolves when the browser has ended and written its profile. */
   readonly ended: Promise<void>;
@@ -60,7 +60,7 @@ export class ChromiumWindow implements ShellWindow {
     this.setRequestHandler = resolve;
   });
   private decide: () => 'close' | 'hold' = () => 'close';
-  /** The address to which the page navigates, until its `beforeunload` dialog is handled. */
+  /** The address to which the page is about to navigate. Without one, its `beforeunload` dialog means closing. */
   private destination: string | null = null;
   /** An unsaved form keeps the page from being closed or reloaded. */
   private isUnloadRefused = false;
@@ -172,7 +172,7 @@ export class ChromiumWindow implements ShellWindow {
     const { destination, isUnloadRefused } = this;
     this.destination = null;
     this.isUnloadRefused = false;
-    // First of all, before the browser shows the dialog. The page is blocked until then.
+    // Answers the dialog first of all, before the browser shows it. The page is blocked until then.
     await this.page.send('Page.handleJavaScriptDialog', {
       accept: !isUnloadRefused && destination?.startsWith(`${origin}/`) === true,
     });
