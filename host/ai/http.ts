@@ -54,7 +54,7 @@ async function read(response: IncomingMessage, mostBytes: number) {
   return { size, text: Buffer.concat(chunks).toString() };
 }
 
-/** Also checks the scheme, because "localhost:1234" is a valid URL with the scheme "localhost". */
+/** The URL of a request. Its scheme is checked, because "localhost:1234" is valid too, with the scheme "localhost". */
 function serverAddress({ baseUrl, path }: JsonRequest): URL {
   const address = baseUrl.trim().replace(/\/$/, '') + path;
   if (!/^https?:/i.test(address) || !URL.canParse(address))

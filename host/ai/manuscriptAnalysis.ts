@@ -66,7 +66,7 @@ function buildAnalysisPrompt(manuscript: DocumentRecord, chapters: readonly Docu
 const TYPES = ['plot', 'character', 'pacing', 'dialogue', 'description', 'structure', 'style'] as const;
 const SEVERITIES = ['critical', 'major', 'minor'] as const;
 
-/** Parses the JSON list in a reply, and ignores the code fences and remarks that models write around it. */
+/** Parses a reply from its first "[" to its last "]": models write code fences and remarks around the JSON list. */
 export function parseAnalysisResponse(
   response: string,
   chapters: readonly DocumentRecord[],

@@ -20,7 +20,7 @@ const ANSWER_TOKENS = 2000;
  * long, and the instructions are there. `num_keep` protects them if even the largest context is too small.
  */
 function contextFor(prompt: string): { options?: object } {
-  // A token has some four letters in English and two in Greek, whose letters have two bytes.
+  // A token has about four bytes: four letters in English, two in Greek. Dividing by 3 leaves a reserve.
   const tokens = Buffer.byteLength(prompt) / 3 + ANSWER_TOKENS;
   if (tokens <= DEFAULT_CONTEXT) return {};
   return { options: { num_ctx: CONTEXTS.find((size) => tokens <= size) ?? CONTEXTS.at(-1), num_keep: 1000 } };

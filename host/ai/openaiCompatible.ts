@@ -47,7 +47,7 @@ export async function generateWithApi(
 
 function headersWith(key: string | null): Record<string, string> {
   const sent = key?.trim();
-  // Checked here, because the HTTP client's own error message would contain the key.
+  // Without this check, a Greek letter in the key would only be reported as "Could not connect to API."
   if (sent && !/^[\x20-\x7e]+$/.test(sent))
     throw new Error('The API key has characters that cannot be sent. Enter it again in Settings.');
   return { 'Content-Type': 'application/json', ...(sent && { Authorization: `Bearer ${sent}` }) };

@@ -14,7 +14,7 @@ const ENCRYPTED_PREFIX = 'enc:';
 
 /** The provider in its settings file. `apiKeyRef` is the encrypted API key, or a plain one from an earlier version. */
 interface StoredProvider extends Omit<AIProviderRecord, 'hasApiKey'> {
-  /** The workspace of an earlier version that still holds the API key, as long as there is no secure storage for it. */
+  /** The workspace in which an earlier version stored the API key. Null once the key is encrypted here, or replaced. */
   keyFolder: string | null;
 }
 
@@ -40,7 +40,7 @@ function normalize(stored: unknown): StoredProvider {
 
 const store = new JsonFileStore('AI provider', normalize);
 let protection: KeyProtection | null = null;
-/** An API key that could not be encrypted. It is never written to disk, and is lost when the application quits. */
+/** An API key that could not be encrypted and is not written to disk. A restart loses it, unless `keyFolder` has it. */
 let keyInMemory: string | null = null;
 
 export function initAIProviderStore(userDataPath: string, secrets: KeyProtection): void {
@@ -62,7 +62,7 @@ export function getAIProviderWithoutKey(): AIProviderRecord {
   };
 }
 
-/** The provider with its decrypted API key in `apiKeyRef`, only for the clients that call it. */
+/** The provider with its decrypted API key in `apiKeyRef`, for requests to its server. */
 export async function getAppAIProvider(): Promise<AIProviderRecord> {
   const { keyFolder: _, ...provider } = store.state;
   const otherKey = keyInMemory; // read before the `await`: after it, this may be another provider's key
@@ -147,10 +147,10 @@ export async function adoptAIProvider(legacy: Record<string, unknown>, folder: s
   await writeWithKey(provider, provider.apiKeyRef, folder);
 }
 
-/** The workspace that still holds the API key of an adopted provider, or null. */
+/** The workspace of an earlier version from which each start reads the API key, because it could not be encrypted. */
 export const folderOfAdoptedKey = (): string | null => store.state.keyFolder;
 
-/** Takes over the API key that was read again from `folderOfAdoptedKey`, unless the server there has changed. */
+/** Takes over the API key that was read from `folderOfAdoptedKey`, unless it belongs to another server. */
 export async function adoptKeyAgain(legacy: { baseUrl: string; apiKey: string | null }): Promise<void> {
   const { state } = store;
   if (isSameAIServer(legacy.baseUrl, state.baseUrl))

@@ -1,4 +1,4 @@
-/** Computes statistics of an author's prose. The tone is estimated from English words only. */
+/** Computes statistics of an author's prose. The tone is estimated from English words and the length of sentences. */
 
 import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
 import { htmlToText } from '../../shared/text/htmlToText';

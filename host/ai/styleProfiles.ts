@@ -8,7 +8,7 @@ import { analyzeDocuments } from './styleAnalysis';
 
 interface StyleAnalysisInput {
   projectId: string;
-  /** If omitted, all prose of the project is analyzed. */
+  /** If omitted, all texts of the project are analyzed, notes and research included. */
   documentIds?: string[];
 }
 
@@ -32,7 +32,7 @@ async function analyzeStyle(
   input: StyleAnalysisInput,
 ): Promise<{ styleProfile: StyleProfileRecord }> {
   const { projectId } = input;
-  // Foreign keys are not enforced: the profile of an unknown project would belong to nothing.
+  // Checked here, because the database stops enforcing foreign keys at the first save.
   if (!ws.database.first('SELECT id FROM projects WHERE id = :id', { ':id': projectId }))
     throw new Error('Project not found.');
   const documents = selectStyleAnalysisDocuments(getDocuments(ws, projectId), input);

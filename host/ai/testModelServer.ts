@@ -20,7 +20,7 @@ export interface ModelServer {
   close(): void;
 }
 
-/** A small model server on this computer: Ollama's interface and OpenAI's differ only in their paths. */
+/** Starts a fake model server. The paths in `answers` decide whether it is an Ollama or an OpenAI-compatible one. */
 export async function startModelServer(answers: Record<string, ModelAnswer> = {}): Promise<ModelServer> {
   const received: ModelRequest[] = [];
   const server = createServer(async (request, response) => {

@@ -1,7 +1,4 @@
-/**
- * Reads the images in a book's text. Books are written in a worker thread, which may read files synchronously. Each
- * image is read only when it is written, because all photos of a book may not fit into memory.
- */
+/** Reads the images in a book's text. Books are written in a worker thread, which may read files synchronously. */
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
@@ -36,7 +33,7 @@ export function readImageAsDataUrl(workspacePath: string, source: string): strin
   return `data:${type};base64,${body.toString('base64')}`;
 }
 
-/** Gives the images in a text their media addresses. Throws if a file is missing. */
+/** Gives the images in a text `lorewick-media:` addresses, as `embedImages` needs. Throws if a file is missing. */
 export const withMediaAddresses = (workspacePath: string, nodes: readonly HtmlNode[]): HtmlNode[] =>
   mapImageSources(nodes, (source) =>
     isDataUrl(source) ? source : toAuthorMediaUrl(requirePicture(workspacePath, source).path),
@@ -45,7 +42,7 @@ export const withMediaAddresses = (workspacePath: string, nodes: readonly HtmlNo
 // `writeXhtml` escapes quotation marks in texts and attributes, so this matches only the source of an image.
 const MEDIA_SOURCE = /(?<= src=")(lorewick-media:\/\/asset\/[^"]*)/;
 
-/** Replaces media addresses with the images. Yields pieces, because the whole may be too long for a string. */
+/** Replaces `lorewick-media:` addresses with the images. Yields pieces: the whole may be too long for a string. */
 export function* embedImages(workspacePath: string, html: string): Generator<string> {
   for (const [index, piece] of html.split(MEDIA_SOURCE).entries())
     yield index % 2 === 1 ? readImageAsDataUrl(workspacePath, piece) : piece;

@@ -22,7 +22,7 @@ const pageSize = ({ pdfPageSize }: PreviewPreset) =>
       }
     : A4;
 
-/** Prints the HTML of a book to a PDF file. The browser asks `readImage` for the images, by their media addresses. */
+/** Prints the HTML of a book to a PDF file. The browser requests its images from `readImage`. */
 export async function exportPdf(
   workspacePath: string,
   html: string,

@@ -2,11 +2,10 @@ import { isCustomTitlePageContent } from '../../shared/books/bookMatter';
 import type { PreviewBook, PreviewSection } from '../../shared/publication/previewBook';
 import { printedTitlePages, type TitlePageMode } from '../../shared/publication/printUnits';
 
-/** The options that the author chose for one export. */
 export interface ExportOptions {
   title: string;
   author: string;
-  /** Replaces the missing title of a chapter in formats that require one. */
+  /** The title of untitled chapters and sections in an ePUB, which requires one. */
   chapterLabel: string;
   manuscriptLabel: string;
   presetKey: string;

@@ -13,7 +13,7 @@ export interface RecordRef {
   id: string;
 }
 
-/** Builds a graph. Items and notes are always shown, other records only if linked or listed in `explicitNodes`. */
+/** Builds a graph of all items, notes and notes' parents, and of other records if linked or in `explicitNodes`. */
 export function buildGraphSnapshot(
   records: GraphRecords,
   explicitNodes: readonly RecordRef[] = [],

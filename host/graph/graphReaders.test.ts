@@ -6,7 +6,7 @@ import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
 /*
  * Beside the story of testStory.ts: Ann (book A) knows the inn (A), Bo (all books) appears in chapters of A and B,
- * the note "n" hangs on chapter "a1". Items: "ring" in A, "rope" in no book.
+ * the note "n" belongs to chapter "a1". Items: "ring" in A, "rope" in no book.
  */
 const GRAPH = `
   INSERT INTO links (id, project_id, source_type, source_id, target_type, target_id, relation, created_at, updated_at)

@@ -78,7 +78,7 @@ const mentionEdge = (referenceId: string, { type, id }: RecordRef): GraphEdge =>
   kind: 'reference-mention',
 });
 
-/** Adds the tags and connects them with the nodes that have them. With `bookScoped`, unused tags are left out. */
+/** Adds the tags, connected with the nodes that have them. With `bookScoped`, tags that no node has are left out. */
 export function addTagGraphLayer<Graph extends GraphSnapshot>(
   graph: Graph,
   tags: readonly TagRecord[],

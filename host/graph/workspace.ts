@@ -58,7 +58,7 @@ const compareNodes = (one: GraphNode, other: GraphNode): number =>
   compareLabels(one.label, other.label) ||
   compareLabels(getNodeKey(one.type, one.id), getNodeKey(other.type, other.id));
 
-/** Removes the records that claim to belong to another project. */
+/** Removes records and links whose `projectId` is that of another project. */
 function ownRecords(source: GraphSource): GraphSource {
   const { projectId } = source;
   const own = <Owned extends { projectId: string }>(records: Owned[]) =>
@@ -125,7 +125,7 @@ export const onlyRecord = (source: GraphSource, type: LinkEntityType, id: string
 const entityRefs = (records: GraphRecords): RecordRef[] =>
   RECORD_LISTS.flatMap(([type, list]) => records[list].map(({ id }) => ({ type, id })));
 
-/** Returns a function that adds the project and the books to a node. */
+/** Returns a function that adds its books to a node, and its project unless it is an entry of the reference library. */
 function bookAdder(source: GraphSource, scoped: ScopedBook[], references: References) {
   const booksOf = new Map<string, ReferenceBookRecord[]>();
   for (const { book, story } of scoped) {

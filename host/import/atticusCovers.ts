@@ -6,7 +6,7 @@ const TIMEOUT_MS = 15_000;
 const MOST_REDIRECTS = 5;
 const LARGEST_COVER = 20 * 2 ** 20;
 
-/** Downloads a book's cover and returns its path, or null if the download fails or isn't an image. */
+/** Downloads a book's cover and returns the path of its file, or null if anything fails. */
 export async function downloadCoverImage(
   address: string,
   coversFolder: string,

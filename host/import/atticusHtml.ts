@@ -50,7 +50,7 @@ function renderAtticusBlock(node: AtticusNode): string {
 }
 
 function renderImage({ source = '', alternativeText }: AtticusNode): string {
-  // Any address but a web address or embedded image would name a file on this computer, and publish it.
+  // Anything but a web address or an embedded image could name a file on this computer.
   if (!/^(?:https?:\/\/|data:image\/)/i.test(source)) return '';
   return `<p><img src="${escapePrintHtml(source)}" alt="${escapePrintHtml(alternativeText)}" /></p>`;
 }

@@ -36,7 +36,7 @@ export interface AtticusBook {
   coverAddress: string;
   createdAt?: string;
   updatedAt?: string;
-  /** In the book's order. Elements that the book's own list omits are left out. */
+  /** The elements that the file's `frontMatterIds` lists, in that order. Without this list, there are none. */
   frontMatter: AtticusElement[];
   chapters: AtticusElement[];
 }

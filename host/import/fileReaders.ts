@@ -24,7 +24,7 @@ export const runReader = <Name extends keyof FileReaders>(
   (fileReaders[name] as (...args: unknown[]) => ReturnType<FileReaders[Name]>)(input, onProgress).then(
     (result) => ({ result }) as ReadOutcome<Name>,
     (error: Error) => {
-      if (error instanceof RangeError) throw error; // its message, as of a stack overflow, is not for authors
+      if (error instanceof RangeError) throw error; // a stack overflow, for example: its message is not for authors
       return { failure: error.message };
     },
   );

@@ -27,7 +27,7 @@ export interface ImportBlock {
   html: string;
   /** The plain text; empty for breaks and rules. */
   text: string;
-  /** 1 to 6, for headings only. */
+  /** The level of a heading, from 1 to 6. */
   heading?: number;
   pageBreak?: true;
   /** For a footnote or endnote: its reference in the text, such as "[2]". */

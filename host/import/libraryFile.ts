@@ -10,7 +10,7 @@ import { markdownToHtml, textToHtml } from './textHtml';
 interface FileKind {
   sourceType: string;
   toHtml(filePath: string): Promise<string>;
-  /** What the author can do about a file that cannot be read. */
+  /** Ends the error message for an unreadable file: the likely cause, or what the author can do. */
   advice: string;
 }
 

@@ -1,9 +1,9 @@
-/** In bytes. Portable copies have the same limit for a text, and the longest novels reach a fifth of it. */
+/** The limit for an imported text, in bytes. Portable copies can't hold more. The longest novels reach a fifth. */
 const LONGEST_TEXT = 16 * 2 ** 20;
 
 export const TOO_LONG = 'It is too long.';
 
 export const isTooLong = (html: string): boolean => Buffer.byteLength(html) > LONGEST_TEXT;
 
-/** The limit for one import, which blocks the host for some seconds. The longest serials have a tenth of it. */
+/** The limit for one import: storing so many blocks the host for some seconds. The longest serials have a tenth. */
 export const MOST_CHAPTERS = 20_000;

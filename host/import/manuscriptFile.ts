@@ -10,7 +10,7 @@ import { BLANK_LINE, readWordFile } from './wordFile';
 
 type ManuscriptFormat = 'docx' | 'md';
 
-/** The error message for an unreadable manuscript, whatever the cause: the author can only choose another file. */
+/** The error message for an unreadable manuscript. `advice` may also name the cause. */
 export const unreadableManuscript = (filePath: string, advice = 'Check the file and try again.'): string =>
   `This ${formatOfFile(filePath) === 'md' ? 'Markdown file' : 'DOCX'} could not be read. ${advice}`;
 
@@ -38,7 +38,7 @@ export async function analyzeManuscriptFile(filePath: string): Promise<Previewed
   }
 }
 
-/** A data URL in base64 or percent-encoded. */
+/** An embedded image: a data URL, in base64 or percent-encoded. */
 const IMAGE_URL = /data:image\/[\w+/=%;:,.~*!-]+/gi;
 
 function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {

@@ -50,7 +50,7 @@ function markedParts(blocks: readonly ImportBlock[]): ReadonlyMap<ImportBlock, P
 
 /**
  * The heading level that is taken for chapters if none are numbered: the highest one below the parts that has at least
- * two headings, else the level of the parts, else 0.
+ * two headings, else that of the parts if it has two other headings, else 0.
  */
 function guessChapterLevel(blocks: readonly ImportBlock[], boundaryOf: Classifier): number {
   const headings = blocks.filter(({ heading }) => heading);
@@ -138,8 +138,8 @@ class Outline {
 }
 
 /**
- * The index at which the notes at a manuscript's end begin. Notes under a heading of their own or spread over the text
- * stay there; then it is the number of blocks. The heading of an empty last chapter is not the notes' own.
+ * The index at which the notes at a manuscript's end begin, which are moved to their chapters. Notes under a heading of
+ * their own or spread over the text stay: then it is the number of blocks. "Chapter 9" is no heading of their own.
  */
 function endOfText(blocks: readonly ImportBlock[]): number {
   const end = blocks.findLastIndex(({ note }) => !note) + 1;

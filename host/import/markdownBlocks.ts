@@ -6,7 +6,7 @@ const markdown = new MarkdownIt({ html: true, linkify: true });
 markdown.linkify.set({ fuzzyLink: false });
 // Accept every address: `normalizeEditorLinkHref` rejects some of them later, and keeps the text of the link.
 markdown.validateLink = () => true;
-// Strikethrough is dropped: `htmlBlocks` ignores `<del>`.
+// Strikethrough becomes plain text: `htmlBlocks` ignores `<del>`, but would keep `<s>`.
 markdown.renderer.rules.s_open = () => '<del>';
 markdown.renderer.rules.s_close = () => '</del>';
 
@@ -25,7 +25,7 @@ markdown.block.ruler.before(
 markdown.renderer.rules.softbreak = () => ' ';
 markdown.renderer.rules.hardbreak = () => '<br>';
 
-// Join the pieces of addresses with escaped characters ("a\\_b") before `linkify`, which would find only the first.
+// Join the pieces of addresses with escaped characters ("a\_b") before `linkify`, which would find only the first.
 const joinText = markdown.core.ruler.getRules('').at(-1);
 if (joinText) markdown.core.ruler.before('linkify', 'join', joinText);
 markdown.inline.ruler.disable('linkify');

@@ -108,7 +108,7 @@ function placeLines(printed: Line[]): PlacedLine[] {
   const starts = [...new Set(lines.map(({ x }) => x))].sort((a, b) => a - b);
   return lines.map((line, at) => ({
     ...line,
-    // The column begins at the leftmost line that starts less than four letters before this one.
+    // The column begins where the leftmost line does that starts less than four font sizes to the left of this one.
     reach: line.end - (starts.find((x) => line.x - x < 4 * line.size) ?? line.x),
     standsApart: (steps[at] ?? 0) > usualStep * 1.25,
     isFirstOfPage: at === 0,

@@ -23,7 +23,7 @@ export const SYNOPSIS = [
     'been tending it, and for whom.',
 ];
 
-/** The chapters that take part. Each is found by a word in its title, else by its position in the book. */
+/** The chapters that get goals and links. Each is found by a word in its title, else by its position in the book. */
 export const CHAPTER_SLOTS = {
   firstChapter: { fragments: ['storm'], wordGoal: 3500, sceneType: 'scene' },
   secondChapter: { fragments: ['ashenfall', 'road'], wordGoal: 4000, sceneType: 'transition' },

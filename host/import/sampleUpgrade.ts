@@ -47,7 +47,7 @@ const entriesOf = <Table extends object>(table: Table) =>
 
 const plainName = ({ name }: CharacterRecord): string => name.trim().toLowerCase();
 
-/** Turns the old sample book into a demonstration of everything that a workspace can hold. */
+/** Turns the old sample book into a demonstration with characters, locations, events, notes, research and links. */
 export function seedGlassOrchardDemo(context: DemoSeedContext): void {
   const registry: Registry = new Map([['book', { type: 'document', id: context.manuscript.id }]]);
   const now = new Date().toISOString();

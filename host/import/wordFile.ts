@@ -4,7 +4,7 @@ import { isTooLong, TOO_LONG } from './longestText';
 
 /** One or more paragraphs that show nothing, although they may hold spaces and formatting. */
 const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
-/** Replaces one or more empty paragraphs. */
+/** What `readWordFile` returns for one or more empty paragraphs in a row. */
 export const BLANK_LINE = '<p><br></p>';
 
 /**
@@ -50,7 +50,7 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: St
   const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
-    // Check this first: mammoth would take a minute and gigabytes for such a text.
+    // Check the length first: mammoth would take a minute and gigabytes for a text that is too long.
     if (isTooLong(stored.replace(/<[^<>]*>/g, ''))) throw new Error(TOO_LONG);
     const text = stored
       .replace(PHONETIC_GUIDES, '')

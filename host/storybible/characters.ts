@@ -32,7 +32,7 @@ const POINTERS = [
   'homeLocationId',
 ] as const;
 
-/** An update replaces the whole character: fields that the input omits are emptied. */
+/** An update replaces the whole character: fields that the input omits are reset, not kept. */
 function writeCharacter(
   ws: WorkspaceDatabase,
   input: CharacterSaveInput,

@@ -10,8 +10,8 @@ import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 type LinkEnds = Pick<LinkRecord, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
 /**
- * The rule for links of items: both records belong to the same book, or one of them is a note. Links without an item
- * are always allowed. The documents of the project are read at most once.
+ * The rule for links of items: both records belong to the same book or both to none, or one of them is a note. Links
+ * without an item are always allowed. The documents of the project are read at most once.
  */
 export function itemLinkRule(ws: WorkspaceDatabase, projectId: string) {
   let documents: DocumentNode[] | undefined;

@@ -7,7 +7,7 @@ import { expectRefused, test } from './testStory';
 const saveItem = (ws: LorewickDatabase, input: Partial<ItemSaveInput>) =>
   ws.saveItem({ projectId: 'p', manuscriptId: 'a', name: 'Ring', ...input });
 
-/** Ends are written "type id". */
+/** The input for a link between two records, each given as "type id". */
 const ends = (source: string, target: string): LinkCreateInput => {
   const [sourceType, sourceId] = source.split(' ') as [LinkEntityType, string];
   const [targetType, targetId] = target.split(' ') as [LinkEntityType, string];

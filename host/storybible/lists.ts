@@ -20,7 +20,7 @@ import {
 import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 
-/** Returns a function that reads a project's records of one table, in the order of the page that lists them. */
+/** Returns a function that reads a project's records of one table. */
 const list =
   <T>(table: string, order: string, map: (row: Row) => T) =>
   (ws: WorkspaceDatabase, projectId: string): T[] =>

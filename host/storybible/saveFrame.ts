@@ -44,7 +44,7 @@ function validateLocationPointer(
   if (!isInReach) throw new Error('LOCATION_SCOPE_INVALID');
 }
 
-/** As `validateLocationPointer`, but accepts an unchanged location, even if it belongs to another book by now. */
+/** As `validateLocationPointer`, but accepts what is already stored, even if the location has left the book since. */
 export function checkChangedLocationPointer(
   ws: WorkspaceDatabase,
   wanted: Scope & { locationId: string | null },

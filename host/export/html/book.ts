@@ -47,7 +47,7 @@ async function withImages(book: TextExportBook): Promise<TextExportBook> {
 const style = (css: string, media?: string): string =>
   `<style${media ? ` media="${media}"` : ''}>${css}</style>`;
 
-/** Builds the whole book as one HTML page, returned in pieces. Its images have media addresses. */
+/** Builds the whole book as one HTML page, returned in pieces. Its images have `lorewick-media:` addresses. */
 export async function buildBookHtml(
   manuscript: Pick<DocumentRecord, 'layoutSettings'>,
   book: TextExportBook,
@@ -91,7 +91,7 @@ export async function buildBookHtml(
   })();
 }
 
-/** Writes the book as a single HTML file with embedded images and fonts. */
+/** Writes the book as a single HTML file with embedded images. */
 export async function writeHtmlBook(
   manuscript: Pick<DocumentRecord, 'layoutSettings'>,
   book: TextExportBook,

@@ -1,4 +1,4 @@
-/** Exported pages embed the font Literata, because readers may not have it. Other fonts are those of their system. */
+/** Books set in Literata embed this font, because readers may not have it. Other fonts come from their system. */
 declare global {
   interface ImportMeta {
     /** Vite replaces calls of this function at build time. */

@@ -182,7 +182,7 @@ const screenRules = (fontFamily: string): StyleRule[] => [
 
 /**
  * The page numbers of a PDF. Unlike the browser's footer, they can be omitted on single pages: covers, title pages,
- * blank pages and full-page images are counted, but show no number.
+ * blank pages and images without a margin are counted, but show no number.
  */
 export const PAGE_NUMBERS =
   '@page{@bottom-center{content:counter(page);height:0.35in;margin-top:-0.35in;font:8px sans-serif;color:#666}}' +

@@ -35,7 +35,7 @@ function sectionMarkdown(section: PreviewSection, image: ImageSource): string[] 
   ];
 }
 
-/** Yields the Markdown block by block, because a book with photos may exceed the maximum length of a string. */
+/** Yields the Markdown section by section, because a book with photos may exceed the maximum length of a string. */
 function* bookBlocks(book: TextExportBook, image: ImageSource): Generator<string> {
   const titlePage = findCustomTitlePage(book);
   const opening = titlePage ? [htmlToMarkdown(titlePage.content, image)] : generatedMarkdownTitle(book);

@@ -21,7 +21,7 @@ const MEANINGFUL = new Set(['br', 'img', 'a', 'code', ...TAGS, ...Object.keys(MA
 const kindOf = (node: HtmlNode | undefined): string | undefined =>
   node === undefined || !isElement(node) ? undefined : node.name === 'code' ? 'code' : MARKS[node.name];
 
-/** Removes elements that Markdown can't show, and joins adjacent nodes with the same formatting. */
+/** Replaces elements that Markdown can't show by their content, and joins adjacent nodes with the same formatting. */
 function simplify(nodes: readonly HtmlNode[]): HtmlNode[] {
   const result: HtmlNode[] = [];
   for (const node of nodes) {

@@ -34,7 +34,7 @@ export function validateLocationScopeReferences(
   }
 }
 
-/** Whether a character's home, an event's location or a location's list of events would link into another book. */
+/** Whether a character or event outside the book has one of the locations, or one lists an event of another book. */
 const hasOutsidePointer = (
   ws: WorkspaceDatabase,
   projectId: string,

@@ -48,7 +48,7 @@ function linkToDocument(
   });
 }
 
-/** Writes the row and returns its id. An existing location keeps the fields that the input omits. */
+/** Writes the row and returns its id, or that of a namesake. An update keeps the fields that the input omits. */
 function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string {
   const { projectId } = input;
   const stored = isUpdate(input) ? getLocationById(ws, input.id) : null;

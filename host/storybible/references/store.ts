@@ -72,7 +72,7 @@ export class ReferenceLibraryStore {
     });
   }
 
-  /** The records of the chosen books that match what was typed. */
+  /** The records that the mention menu offers: those of the chosen books that match `query`. */
   mentions(input: { workspacePath: string; bookIds: string[]; query: string }): ReferenceMentionCandidate[] {
     const db = this.#open(input.workspacePath);
     const { bookIds, query } = input;
@@ -91,7 +91,7 @@ export class ReferenceLibraryStore {
       .slice(0, MOST_CANDIDATES);
   }
 
-  /** Returns the mentioned record with its current name, or null if it is gone. */
+  /** Returns the mentioned record with its current name, or null if it was deleted or has left the book. */
   resolveMention(input: {
     workspacePath: string;
     target: ReferenceMentionTarget;

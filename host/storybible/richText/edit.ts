@@ -21,7 +21,7 @@ const targetOf = (ws: WorkspaceDatabase, entityType: RichEntityType, owner: Owne
 const resolveFor = (ws: WorkspaceDatabase, entityType: RichEntityType, owner: Owner) =>
   getEntityRichText(ws).resolve(targetOf(ws, entityType, owner));
 
-/** The stored plain text of a formatted field. Null must stay null: the next edit is refused if the column changes. */
+/** The stored plain text of a formatted field. Null must stay null, or `applyEntityRichEdit` refuses the edit. */
 export const currentPlainValue = (
   ws: WorkspaceDatabase,
   entityType: RichEntityType,

@@ -8,7 +8,7 @@ import {
 import type { Database } from '../../database/engine';
 import { parseJson } from '../../database/rows/readers';
 
-/** Formatted fields are stored in the workspace settings, under keys that name the record and the field. */
+/** Prefixes of keys in the workspace settings: for formatted fields, and for copies of unusable ones before a save. */
 const ENTITY_RICH_TEXT_NAMESPACE = 'entity_rich_text:';
 export const ENTITY_RICH_TEXT_RECOVERY_NAMESPACE = 'entity_rich_text_recovery:';
 
@@ -33,7 +33,7 @@ export interface EntityRichBinding extends EntityRichFieldIdentity {
   owner: { projectId: string; entityCreatedAt: string };
 }
 
-/** Other programs read these settings, so the order of the properties and the lack of white space matter. */
+/** A formatted field as it is stored: as JSON in the workspace settings, beside the plain text in its column. */
 export interface EntityRichSidecar extends EntityRichBinding {
   contract: 'entity-rich-text';
   contractVersion: 1;
@@ -65,7 +65,7 @@ export const entityRichPlainHash = (binding: EntityRichBinding, plain: string | 
     ]),
   );
 
-/** Determines the state of a field from its plain column and its sidecar. Never throws, whatever is stored. */
+/** Determines the state of a field from its plain text and its stored `EntityRichSidecar`, even if that is damaged. */
 export function resolveEntityRichValue(
   binding: EntityRichBinding,
   plainValue: string | null,
@@ -144,7 +144,7 @@ function readHtml(
       entityRichPlainText(richHtml) === plain;
     return isSound ? richHtml : null;
   } catch {
-    return null; // elements nested by the thousand, which no save writes
+    return null; // a stack overflow: elements are nested by the thousand, which no save writes
   }
 }
 

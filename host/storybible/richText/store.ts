@@ -46,7 +46,7 @@ interface EntityRichSave extends EntityRichTarget {
 type EntityRichMentionState =
   { status: 'resolved'; label: string; currentLabel: string } | { status: 'unavailable'; label: string };
 
-/** The prefix of a mention's id if the record was already missing when the text came from another workspace. */
+/** The prefix of a mention's id if its record was missing in the portable copy that the text comes from. */
 const LOST_RECORD = 'unavailable:';
 
 export const sameExpectation = (
