@@ -59,7 +59,7 @@ const SCREENS = [
   ['aside', 'Notes', 'Chapter Notes'],
 ] as const;
 
-/** Creates one record of each kind. */
+/** Creates a book and records, so that the screens have something to show. */
 const fillWorkspace = (page: Page) =>
   page.evaluate(async () => {
     const { workspace, documents, comments, tags, references, ...bridge } = window.lorewick;
@@ -157,7 +157,7 @@ test('every screen can be used by everybody, in light and in dark', async () => 
     await shows(page, text).catch(() => {
       throw new Error(`"${name}" does not lead to "${text}".`);
     });
-    // This rule is off because cards are named only by their title, and not by all of their text.
+    // `label-content-name-mismatch` is off because a card's accessible name is its title, and not all of its text.
     const inLight = await findViolations(page, {
       rules: { 'label-content-name-mismatch': { enabled: false } },
     });

@@ -6,7 +6,7 @@ import { Application, browserDialogs, type HostProcess, launch, type Running, re
 let shared: Promise<Running> | null = null;
 let connected: Application | null = null;
 
-/** The application that all tests of a file share. Each begins with `startWorkspace`, and has to close its dialogs. */
+/** The application that the tests of a file share. A test that stores anything begins with `startWorkspace`. */
 export async function sharedApplication(): Promise<Application> {
   shared ??= launch(builtFolder());
   connected = await Application.connect(await shared);

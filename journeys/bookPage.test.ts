@@ -25,7 +25,7 @@ test('an author sets a book up on its page', async () => {
   await page.locator('[role="option"]::-p-text(Low Water)').click();
   await heading('Low Water');
 
-  // The click on "Save" also takes the focus from the title, so both fields are saved at the same time.
+  // The click on "Save" also takes the focus from the title: title and description are saved at the same time.
   await press('Edit description');
   await page.keyboard.type('Once a month the sea shows a road.');
   await press('Edit title');

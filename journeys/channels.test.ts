@@ -175,7 +175,7 @@ describe('the text that only the editor holds', () => {
     const refusal = 'Your last changes could not be saved. The workspace has been left open.';
     expect(await ask('workspace.create', { name: 'Elsewhere' })).toContain(refusal);
     expect(await ask('workspace.deleteDirectory', { workspacePath })).toContain(refusal);
-    // The text is typed only after the new workspace has been created, whose folder is then deleted again.
+    // Simulates typing after the new workspace was created: its folder has to be deleted again.
     await page.evaluate(() => {
       let asked = 0;
       Object.assign(window, { __lorewickHasPendingSave: () => ++asked > 2 });
@@ -305,7 +305,7 @@ test('a long text comes back whole, also where no file can be written', async ()
   };
   expect(await readBack('was')).toBe(true);
   expect(await open()).toContain(content.replace('stayed', 'was'));
-  // After so many documents, the page reads all texts at once instead of one by one.
+  // More documents than the page reads one by one: it then reads all texts at once.
   for (let title = 1; title <= 20; title += 1)
     await ask('documents.createChapter', { projectId, manuscriptId, title: `${title}` });
   const answers = join(application.address.dataFolder, 'browser/answers');

@@ -51,7 +51,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   await answer('Save');
   await shows('Corvin Dace');
 
-  // Leaving an unsaved form asks first: to the list, to another section, or by closing the window.
+  // With an unsaved form, the page asks before it shows anything else, and the window stays open.
   await press('Edit');
   await fill('Goals', 'To own the tide.');
   await press('Characters');

@@ -70,7 +70,8 @@ test('an author comments on a passage, finds it again from both sides, and loses
   expect(await comments()).toEqual(comment);
   expect(await highlighted(page)).toEqual(['The old road showed itself.']);
 
-  // A click on the comment leads to the passage, and back. The passage isn't selected: the next key would replace it.
+  // A click on the comment moves the caret to its passage, a click on the passage marks the comment. Neither selects
+  // text, which the next key would replace.
   await press(page, '“The old road showed itself.”');
   await page.waitForFunction(() => document.activeElement?.matches('.editor-prose'));
   expect(await page.evaluate(() => getSelection()?.isCollapsed)).toBe(true);

@@ -63,7 +63,7 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
 
   const recenter = () => page.locator('main ::-p-aria(Recenter graph[role="button"])').click();
   await recenter();
-  // From this button, the second Tab reaches the first node.
+  // From the "Recenter graph" button, the second Tab reaches the first node.
   for (const key of ['Tab', 'Tab', 'Enter'] as const) await page.keyboard.press(key);
   await page.waitForSelector('[aria-label="Selected story element"] strong');
   await recenter();

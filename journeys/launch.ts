@@ -80,7 +80,7 @@ export interface Running extends Address {
   host: HostProcess;
 }
 
-/** Starts the application with a data folder of its own. Resolves when its window shows the interface. */
+/** Starts the application, by default with a new data folder. Resolves when its window has loaded the interface. */
 export async function launch(builtFolder: string, environment: NodeJS.ProcessEnv = {}): Promise<Running> {
   const running = await startApplication(builtFolder, environment);
   await isReady(running.host);
@@ -104,10 +104,10 @@ export async function startApplication(
   return { builtFolder, dataFolder, standInFile, devtoolsPort, host };
 }
 
-/** The messages of the browser's own dialogs. There must be none but `beforeunload`, which the host handles. */
+/** Messages of the browser's own dialogs, which make a test fail. Without `beforeunload`, which the host handles. */
 export const browserDialogs: string[] = [];
 
-/** Long, for slow computers, but shorter than a test's own timeout: this way the error says what was waited for. */
+/** The timeout of Puppeteer's waits. It is shorter than that of a test, so that the error says what is missing. */
 const LONGEST_WAIT_MS = 120_000;
 
 /** A running application: its window's page, and functions for tests. */
@@ -136,7 +136,7 @@ export class Application {
     return new Application(address, browser, page);
   }
 
-  /** Sets the answers of the next dialogs. A dialog without an answer counts as cancelled. */
+  /** Sets the answers of the host's next dialogs, such as file dialogs. One without an answer counts as cancelled. */
   answerDialogs(...dialogs: DialogAnswer[]): void {
     writeFileSync(this.address.standInFile, JSON.stringify({ dialogs }));
   }
@@ -182,7 +182,7 @@ export class Application {
   async end(host: HostProcess): Promise<void> {
     if (host.process.exitCode !== null) return;
     await this.browser.close().catch(() => {});
-    host.process.kill(); // its window may have been replaced
+    host.process.kill(); // the host may have opened a new browser since
     await host.ended;
   }
 

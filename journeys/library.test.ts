@@ -45,7 +45,7 @@ test('references are written and found, files and images come in, and what was d
   await page.locator(aria('Search references', 'searchbox')).fill('EBB RANG');
   await page.waitForSelector('[data-reference-id] ::-p-text(The bell of Ebb rang)');
 
-  // An unsaved change is kept when the author opens another page or closes the window.
+  // With an unsaved change, neither another page opens nor the window closes.
   await page.locator('.reference-rich-surface').click({ offset: { x: 300, y: 60 } });
   await page.keyboard.type(' twice');
   await press('Media');

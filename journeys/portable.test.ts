@@ -28,7 +28,7 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
   await enterText(page);
   await page.keyboard.type('The tide went out.');
 
-  // Before autosave has run: the export has to contain the text typed last.
+  // Leaves the chapter right after typing: the export has to contain the last words.
   await press(page, 'Show navigation');
   await press(page, 'Settings');
   await named(page, 'tab', 'Backups & Data').click();

@@ -44,7 +44,7 @@ test('posts and issues are written, renamed, given a status and found in every v
 
   await page.focus('main div:has(> [aria-label="Rename Ebb"]) select');
   for (const key of ['Enter', 'End', 'Enter'] as const) await page.keyboard.press(key);
-  await page.waitForSelector('[data-status="completed"] select:focus'); // it stays focused after saving
+  await page.waitForSelector('[data-status="completed"] select:focus'); // the field keeps the focus after saving
   await press('Rename Ebb');
   await page.locator('[role="dialog"] input').fill('Neap');
   await page.keyboard.press('Enter');

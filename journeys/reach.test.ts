@@ -174,7 +174,7 @@ test('find marks every match in the text, steps through them and follows what is
   await page.keyboard.press('Enter');
   await page.keyboard.up('Shift');
   expect(await counter()).toBe('60/60');
-  // The scroll position may still change after the step: paragraphs only get their real height near the viewport.
+  // The page may still scroll after the jump to a match: paragraphs only get their real height near the viewport.
   await page.waitForFunction(() => {
     const [match] = CSS.highlights.get('lorewick-find-active') ?? [];
     const { top = -1, bottom = 0 } = match?.startContainer.parentElement?.getBoundingClientRect() ?? {};

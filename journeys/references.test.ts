@@ -20,7 +20,7 @@ test('an author links the names in a book, credits its editor and takes the stor
   }, ids);
   await page.reload({ waitUntil: 'load' });
 
-  // Opens the book's page before autosave has run: the search for connections has to include the text typed last.
+  // Opens the book's page right after typing: the search for connections has to include the last words.
   await openDocument(page, 'Ebb');
   await enterText(page);
   await page.keyboard.type('Ysa Marrec left. Nobody saw the pilot go.');

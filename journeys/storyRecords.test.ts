@@ -70,7 +70,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   await reads(events, 'The bell ringsWinter,Ilo drownsWinter,Ysa steers awayWinter');
   await drag(page, 'Ysa steers away', 'The bell rings');
   await reads(events, 'Ysa steers awayWinter,The bell ringsWinter,Ilo drownsWinter');
-  // Moves an event down twice, the second time before the host has responded to the first.
+  // Moves an event down twice, without waiting for the host in between.
   await page.focus(events);
   await page.keyboard.down('Alt');
   await page.keyboard.press('ArrowDown');

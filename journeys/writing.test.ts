@@ -27,7 +27,7 @@ test('a window closed right after the last letter has it on disk', async () => {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
   await makeChapters(application);
   await openDocument(application.page, 'Ebb');
-  // In separate paragraphs, because the first letter is often typed before the browser has rendered the new paragraph.
+  // One word per paragraph: letters typed before the browser has drawn a new paragraph must not be lost.
   const words = 'The tide went out, and the lamp stayed lit.'.split(' ');
   await write(application.page, words.join('\n'));
   await application.pressClose();

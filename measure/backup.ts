@@ -18,7 +18,7 @@ interface Cost {
   tookMs: number;
   /** The longest time during which the process was blocked. */
   blockedMs: number;
-  /** In MB, in addition to what the open workspace needs. */
+  /** The peak of the used memory in MB, without what was in use before. */
   memory: number;
 }
 

@@ -7,7 +7,7 @@ import type { Measurement } from './measurement';
 
 const COUNT = 2000;
 
-/** Measures how much longer saving one document and listing all takes in a project with many documents. */
+/** Compares saving one document and listing all, in a project with many, with the bare database operations. */
 export async function measure(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-documents-'));
   try {
@@ -77,7 +77,7 @@ interface Times {
   ofPlain: number;
 }
 
-/** Measures both alternately, so that a busy computer slows both equally. */
+/** Measures two tasks alternately, so that a busy computer slows both equally. */
 async function compare(
   ours: (i: number) => Promise<unknown>,
   plain: (i: number) => Promise<unknown>,

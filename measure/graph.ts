@@ -43,7 +43,7 @@ async function makeLibrary(dataFolder: string): Promise<void> {
   await ws.closeWhenIdle();
 }
 
-/** For comparison: draws as many circles and lines on a canvas, again at each movement of the pointer. */
+/** For comparison: draws the graph's nodes and links on a bare canvas, again at each movement of the pointer. */
 async function showBareCanvas(page: Page): Promise<void> {
   await page.setContent(
     '<!doctype html><style>* { margin: 0 }</style><canvas width="1100" height="780"></canvas>',

@@ -19,7 +19,7 @@ export function longestTask(trace: Uint8Array | undefined): number {
 export interface Measurement {
   what: string;
   value: string;
-  /** What the value is compared with, measured in the same run. */
+  /** Details of the value, often a comparison from the same run. */
   against: string;
   aim: string;
 }

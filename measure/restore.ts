@@ -29,7 +29,7 @@ const LANES = 4;
 /** At least the number of steps in which opening a library undoes an interrupted restore. */
 const STEPS_OF_OPENING = 14;
 
-/** Only tries every n-th step if `every` is n. Each library must then be as before the restore, or as in the backup. */
+/** Kills at every n-th step if `every` is n. The next start must find the library as before, or as in the backup. */
 export async function killWhileRestoring(every: number): Promise<{ failures: string[]; kills: number }> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-restore-'));
   const failures: string[] = [];
@@ -59,7 +59,7 @@ export async function killWhileRestoring(every: number): Promise<{ failures: str
           failures.push(`Killed in "${cut}": ${JSON.stringify(found)}`);
         }
         await rm(workspacePath, { recursive: true });
-        if (cut === null) return; // the restore has fewer steps
+        if (cut === null) return; // the restore has fewer than `step` steps
         kills++;
       }
     };
@@ -123,7 +123,7 @@ const HALF_DONE: Record<string, (...paths: string[]) => void> = {
   },
 };
 
-/** Kills this process in the middle of its `last` change to an entry of `folder`. */
+/** Counts the changes to entries of `folder`, and kills this process in the middle of number `last`. */
 function killAtStep(last: number, folder: string): void {
   let step = 0;
   // Hides the worker scripts, so that no work is done in other threads, where its steps wouldn't be counted.

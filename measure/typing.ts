@@ -30,7 +30,7 @@ async function makeLibrary(dataFolder: string): Promise<void> {
   await ws.closeWhenIdle();
 }
 
-/** For comparison: shows the same text in an editor with ProseMirror alone. */
+/** For comparison: shows the chapter in an editor with ProseMirror alone. */
 async function showBareEditor(page: Page): Promise<void> {
   const built = await build({
     configFile: false,

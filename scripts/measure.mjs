@@ -1,5 +1,4 @@
-// `npm run measure` prints all measurements, each with a comparison from the same run. `npm run measure -- start` runs
-// only measure/start.ts.
+// `npm run measure` runs all benchmarks and prints their results; `npm run measure -- start` only measure/start.ts.
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';

@@ -1,4 +1,4 @@
-// Prepares what commands need: packages, a build, a browser. Standard output belongs to the command, so this is silent.
+// Prepares what commands need: packages, a build, a browser. Prints to standard error: the output is the command's.
 import { spawnSync } from 'node:child_process';
 import { existsSync, lstatSync, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -43,7 +43,7 @@ function newest(path) {
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
 }
 
-/** Builds the application if a source is newer than the last build. */
+/** Builds the application if there is no build, or one that is older than a source. */
 export async function ensureBuild() {
   const built = ['dist/host', 'dist/bridge', 'dist/interface'].map((folder) => join(root, folder));
   const sources = [

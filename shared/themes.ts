@@ -1,4 +1,4 @@
-/** The colour themes, in the order of every theme list. Their colours are in interface/ui/theme/themes.css. */
+/** The colour themes, in the order of the theme list. Their colours are in interface/ui/theme/themes.css. */
 const catalogue = [
   { value: 'system', label: 'System', description: 'Match your OS appearance' },
   { value: 'dark', label: 'Midnight', description: 'Deep violet dark mode' },

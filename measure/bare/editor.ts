@@ -20,7 +20,7 @@ const schema = new Schema({
   marks: { em: { parseDOM: [{ tag: 'em' }], toDOM: () => ['em', 0] } },
 });
 
-/** An editor with ProseMirror alone, for comparison. It takes over the text of the page. */
+/** Shows the page's text in an editor with ProseMirror alone, for comparison. */
 const text = document.createElement('div');
 text.append(...document.body.childNodes);
 new EditorView(document.body, {

@@ -1,4 +1,4 @@
-// A test of the newest AppImage in dist/package: opens it, lets it install itself, and opens the installed copy.
+// Tests this version's AppImage in dist/package: opens it, lets it install itself, and opens the installed copy.
 import { strict as assert } from 'node:assert';
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
@@ -52,7 +52,7 @@ async function open(program, use) {
   for (const pid of [...children.trim().split(' '), application.pid]) process.kill(Number(pid), 'SIGTERM');
   assert.deepEqual(await ended, [0, null]);
   assert.equal(errors, '', 'The application reported an error.');
-  // The files are removed a moment after the application has ended.
+  // The AppImage removes its mount point a moment after the application has ended.
   for (let left = 50; readdirSync(home).some((name) => name.startsWith('.mount')); left--) {
     assert.ok(left > 0, 'The AppImage left its files behind.');
     await wait(100);

@@ -58,7 +58,7 @@ export async function makePackage() {
   await layOut(folder, { platform: 'win32', program: 'node.exe', linked: ['nsis', 'mingw-w64-common'] });
 
   const { LOREWICK_CPP_RUNTIME } = process.env;
-  // Windows looks for this library beside the module that needs it, not beside the program.
+  // Windows looks for vcruntime140.dll beside the module that needs it, not beside the program.
   const keyring = join(folder, 'resources/app/node_modules/@napi-rs/keyring-win32-x64-msvc');
   if (LOREWICK_CPP_RUNTIME) copyFileSync(LOREWICK_CPP_RUNTIME, join(keyring, 'vcruntime140.dll'));
 

@@ -10,7 +10,7 @@ export interface SampleBook {
   cover: [Motif, PaletteName] | null;
   parts: number;
   chapters: number;
-  /** The people and places in the book's chapters. */
+  /** The people in the book's chapters, the main character first. */
   cast: [name: string, pronoun: 'she' | 'he'][];
   place: string;
   description: string;
@@ -29,7 +29,7 @@ type Row = [
   description: string,
 ];
 
-/** The books, the one edited last first. A name in the cast ends with the first letter of its pronoun. */
+/** The books, the one edited last first. In the cast, "s" or "h" after a name stands for "she" or "he". */
 const ROWS: Row[] = [
   [
     'Low Water at Orrinmere',

@@ -105,7 +105,7 @@ export type Motif = keyof typeof MOTIFS;
 
 const escaped = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
-/** Draws the title in lines of at most about fourteen letters, with small words in italics. */
+/** Draws the title in lines of up to 15 letters, or one longer word. Every second line is in italics. */
 function lettering(title: string, colour: string): string {
   const lines: string[] = [];
   for (const word of title.split(' ')) {

@@ -1,6 +1,6 @@
 import type { LorewickDatabase } from '../../host/workspace/lorewickDatabase';
 
-/** Comments on passages of the chapter below. */
+/** Comments on passages of the chapter "The Bell Under the Water". */
 const COMMENTS: [passage: string, comment: string][] = [
   [
     'a grey spine of stones running from the ferry steps to nowhere that was still there',

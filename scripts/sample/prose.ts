@@ -2,8 +2,8 @@ import type { SampleBook } from './books';
 import type { Chance } from './random';
 
 /*
- * Sentences with placeholders. {A} and {B} are people of the book, {they}, {them} and {their} are pronouns of {A}; the
- * other placeholders are the lists below.
+ * The words for placeholders in sentences: {thing} becomes one from the list "thing". The rest comes from the book: {A}
+ * and {B} are people, {they}, {them} and {their} are pronouns of {A}, and {place} is the setting.
  */
 const WORDS: Record<string, readonly string[]> = {
   thing: [

@@ -1,6 +1,6 @@
 import type { DocumentStatus, PublicationTarget } from '../records';
 
-/** The statuses of blog posts and newsletter issues. They are stored as document statuses, which have other names. */
+/** The statuses of blog posts and newsletter issues. `fromArticleStatus` returns what is stored for them. */
 export const ARTICLE_STATUSES = ['draft', 'writing', 'completed'] as const;
 export type ArticleStatus = (typeof ARTICLE_STATUSES)[number];
 

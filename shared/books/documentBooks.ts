@@ -46,6 +46,6 @@ export const resolveManuscriptId = (document: PlacedDocument, documents: readonl
 export const resolveDocumentManuscriptId = (document: PlacedDocument, documents: readonly PlacedDocument[]) =>
   findBook(document, documentIndex(documents), { sameProject: true })?.id ?? null;
 
-/** The book that a note or research document belongs to. */
+/** The book that a document belongs to, or null if the book belongs to another project. */
 export const researchBook = <Placed extends PlacedDocument>(document: Placed, documents: readonly Placed[]) =>
   findBook(document, documentIndex(documents), { sameProject: true }) ?? null;

@@ -9,7 +9,7 @@ export const MANUSCRIPT_KINDS = [
 ] as const;
 
 export const CUSTOM_MANUSCRIPT_KIND_PREFIX = 'custom:';
-/** The kind of a manuscript that is a newsletter instead of a book. Its issues are articles. */
+/** The kind of a manuscript that is a newsletter instead of a book. */
 export const NEWSLETTER_MANUSCRIPT_KIND = 'newsletter';
 const ARTICLE_KIND_BLOG = 'blog';
 export const ARTICLE_KIND_NEWSLETTER = 'newsletter';

@@ -31,7 +31,7 @@ function replaceList(
   return { ...record, [key]: replaceList(record[key], rest, replace) };
 }
 
-/** The host's side: the documents that the page has, if everything packed so far has arrived. */
+/** The host's side: packs lists, and remembers the documents of the last one, which the page then has. */
 export class SentDocuments {
   private indexes = new Map<unknown, number>();
 
@@ -68,7 +68,7 @@ export function separateTexts(
 /** Takes the next text that followed a response. The function that it returns decodes this text. */
 export type TakeText = (byteLength: number) => () => string;
 
-/** The page's side: an unchanged document is the same object in every list. */
+/** The page's side: unpacks lists. A document that hasn't changed is the same object as in the previous list. */
 export class ReceivedDocuments {
   private documents: unknown[] = [];
 

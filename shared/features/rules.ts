@@ -54,7 +54,7 @@ export function parsePluginKey(pluginId: string): PluginKeyParts {
   return { packId: pluginId.slice(0, colon), subFeatureId: pluginId.slice(colon + 1) };
 }
 
-/** Every id that may be stored. */
+/** The ids of all features and plugins, by which the host recognizes unknown ones. Some are of older versions. */
 export const getAllPluginIds = (): string[] =>
   unique([
     ...getWorkspaceFeatureIds(),
@@ -121,8 +121,8 @@ export const isOlderSchemeId = (id: string): boolean =>
   (resolveFeatureIdFromPluginId(id) ?? id) !== id;
 
 /**
- * Converts a stored list of enabled ids to the ids of this version. A list of the oldest version is recognized by the
- * missing pack id: all later lists have one.
+ * Converts a stored list of enabled ids to the ids of this version. A list without any pack counts as one of the
+ * oldest version, which had none, even if the author has only switched all packs off.
  */
 export function migrateLegacyPluginIds(enabledPluginIds: readonly string[]): string[] {
   // These two ids may have been added to a list of any version, so they don't show how old the list is.

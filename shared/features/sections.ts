@@ -11,7 +11,7 @@ import {
   workspaceFeatures,
 } from './tables';
 
-/** All sections in the order of the navigation, each with the name of its icon in lucide-react. */
+/** The sections that can be switched off, in their default order, each with the name of its icon in lucide-react. */
 export const navIcons = {
   manuscripts: 'BookOpen',
   characters: 'Users',
@@ -104,7 +104,7 @@ export const canUseStandalonePlugin = (pluginId: string, ids: readonly string[])
 export const isExtensionPluginEnabled = (pluginId: string, ids: readonly string[]): boolean =>
   ids.includes(pluginId);
 
-/** The kind of writing that the enabled packs are made for; "other" if there are several. */
+/** The kind of writing that the enabled pack is made for: "other" for several packs, "novel" without any. */
 export function getActiveWorkflowMode(ids: readonly string[]): WorkflowMode {
   const enabled = pluginPacks.filter((pack) => isPackEnabled(pack.id, ids));
   if (enabled.length > 1) return 'other';

@@ -18,8 +18,8 @@ export const REFERENCE_BLOCKS: ReadonlySet<string> = new Set(['p', 'blockquote',
 const KEPT_ELEMENTS: ReadonlySet<string> = new Set([...REFERENCE_BLOCKS, 'strong', 'em', 's']);
 
 /**
- * Sanitizes the HTML of an entry in the reference library. Elements that aren't allowed are replaced by their text, and
- * mentions too, unless `preserveMentions` is set.
+ * Sanitizes the HTML of an entry in the reference library: removes `DROPPED_ELEMENTS`, and replaces other elements that
+ * aren't allowed by their text. Mentions are only allowed if `preserveMentions` is set.
  */
 export function sanitizeReferenceHtml(html: string, preserveMentions = false): string {
   const write = (nodes: HtmlNode[]): string =>

@@ -46,7 +46,7 @@ export interface PreviewSection {
 /** Headings that are generated in a printed book. */
 export interface BookLabels {
   contents: string;
-  /** Shown above the title of a part that has no label of its own. */
+  /** The word "Part". Printed above the title of a part that isn't `partStructured`. */
   part: string;
 }
 
@@ -93,7 +93,7 @@ function toPreviewSection(document: DocumentRecord): PreviewSection {
   };
 }
 
-/** Leaves out full-page images whose image was deleted. */
+/** False for full-page images whose image was deleted. */
 const isPrinted = ({ layout, content }: PreviewSection): boolean =>
   layout !== 'full_page_image' || isCustomTitlePageContent(content);
 
@@ -110,7 +110,7 @@ function readPart(document: DocumentRecord) {
 
 /**
  * Returns the book of the selected document, or else the one with the id `manuscriptId`. A selected article is shown as
- * a book of its own. Returns null if there is no such book or it has no text.
+ * a book of its own. Returns null if there is no such book, or if it has neither pages nor a description.
  */
 export function resolvePreviewBook(
   documents: readonly DocumentRecord[],

@@ -27,7 +27,7 @@ export interface PrintUnit
     | 'imagePageClasses'
   > {
   partTitle?: string | null;
-  /** The word "Part", translated. Shown above the title of a part that has no label of its own. */
+  /** The word "Part", translated. Printed above the title of a part that isn't `partStructured`. */
   partLabel?: string;
   partDescriptionHtml?: string;
   contentHtml: string;

@@ -92,7 +92,6 @@ describe('a stored text as books show it', () => {
     ],
   ])('%s', (_, stored, shown) => {
     expect(asShown(stored)).toBe(shown);
-    // Exports clean a text again after they have put its images in.
     expect(asShown(shown)).toBe(shown);
   });
 

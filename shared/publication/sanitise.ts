@@ -100,7 +100,7 @@ function placeElement(element: HtmlElement): HtmlNode[] {
 const isCaption = (node: HtmlNode | undefined): boolean =>
   node !== undefined && isElement(node) && node.name === 'figcaption';
 
-/** A figure may have one caption, as its first or last child. What follows the caption is moved behind the figure. */
+/** A figure may have one caption, as its first or last child. Children that break this rule are moved behind it. */
 function placeFigure(figure: HtmlElement): HtmlNode[] {
   const children = placeChildren('figure', figure.children).filter(
     (child) => isElement(child) || !isBlank(child),

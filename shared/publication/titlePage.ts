@@ -6,7 +6,7 @@ export interface TitlePageBook {
   author?: string | null;
 }
 
-/** Generates a title page, for books without one of their own. */
+/** Generates a title page. Used unless the author's own one is printed. */
 export function buildTitlePageInnerHtml({ title, subtitle, author }: TitlePageBook): string {
   const line = (name: string, text: string | null | undefined) =>
     text?.trim() ? `<p class="print-title-${name}">${escapePrintHtml(text.trim())}</p>` : '';

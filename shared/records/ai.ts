@@ -6,7 +6,7 @@ export interface AIProviderRecord {
   providerType: AIProviderType;
   baseUrl: string;
   model: string;
-  /** Always null outside the host: the key never leaves it. */
+  /** Always null in the interface, which never gets the key. */
   apiKeyRef: string | null;
   hasApiKey?: boolean;
   /** The key could not be encrypted, and is kept in memory only until the application quits. */
@@ -50,7 +50,7 @@ export interface AIProviderSaveInput {
   providerType: AIProviderType;
   baseUrl: string;
   model: string;
-  /** null keeps the stored key, an empty string removes it. */
+  /** null keeps the stored key if the server stays the same, an empty string removes the key. */
   apiKey: string | null;
 }
 

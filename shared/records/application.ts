@@ -60,8 +60,8 @@ export interface LibraryNotice {
     | 'not-writable'
     | 'not-in-backup';
   /**
-   * For "changed-elsewhere", the copy of the other version; for a loss, the damaged file, which is kept. For the other
-   * kinds, the library that can't be written or the backup that is incomplete.
+   * For "changed-elsewhere", the copy of the other version; for a loss, the damaged file or backup, which is kept. For
+   * the other kinds, the library that can't be written or the backup that is incomplete.
    */
   path: string;
   /** Titles of lost or damaged texts and names of lost files, as far as they are known. */
@@ -83,7 +83,7 @@ export interface RecoveryCandidate {
   /** The database file looks incomplete because a sync program may still be downloading it. */
   isArriving: boolean;
   signals: WorkspaceDataSignals;
-  /** All intact backups, and the best damaged one if it is newer. `lost` names what is missing in that one. */
+  /** Intact backups, and the best damaged one if it is newer. `lost` names what is missing in the damaged one. */
   backups: { path: string; createdAt: string; lost?: string[] }[];
   mtime: string | null;
 }
@@ -105,7 +105,7 @@ export interface RecoveryStatus {
   latestBackupLibrary: string | null;
   /** What is missing in the latest backup, as far as it is known; null if the backup is intact. */
   latestBackupLost: string[] | null;
-  /** A damaged library that can still be opened, and holds more of the newest texts than the latest backup. */
+  /** A damaged library that can still be opened, if that is recommended instead of restoring the latest backup. */
   bestLibraryPath: string | null;
   previousAppVersion: string | null;
   hasLocalAppSnapshot: boolean;

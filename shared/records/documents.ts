@@ -53,11 +53,11 @@ export interface DocumentRecord {
   updatedAt: string;
   /** Spine and back cover images; on books only. */
   bookCoverPaths?: { spine: string | null; back: string | null };
-  /** Set only on documents that were read as part of their project's list. */
+  /** The document's shared tags; only set on documents in lists. */
   canonicalTags?: TagRecord[];
 }
 
-/** A document without its text: reading the texts of a whole project takes ten times as long. */
+/** A document without its text, for features that need all documents of a project but not their texts. */
 export type DocumentOutline = Omit<DocumentRecord, 'content'>;
 
 export interface DocumentSaveInput {
@@ -75,7 +75,7 @@ export interface DocumentSaveInput {
   tagEdit?: TagAssignmentEdit;
 }
 
-/** Returned by changes of one document: with it comes its project's whole list, which replaces the caller's old one. */
+/** The result of a change: the document, and its project's whole list, which replaces the caller's old one. */
 export interface DocumentResult {
   document: DocumentRecord;
   documents: DocumentRecord[];
@@ -102,7 +102,7 @@ export interface ActivityRecord {
   documentType: DocumentType | null;
   parentId: string | null;
   wordCount: number | null;
-  /** The deleted document or image as JSON, for restoring it. Lists only have "{}", which says that there is some. */
+  /** The deleted document or image as JSON, for restoring it. Lists have "{}" in its place, to stay short. */
   restorePayload: string | null;
   restoredAt: string | null;
   createdAt: string;

@@ -1,6 +1,6 @@
 /**
- * The enumerations of stored records, each value exactly as it is stored. Any other value in a column, written by an
- * older version or another program, is read as the enumeration's default.
+ * The enumerations of stored records, each value exactly as it is stored. The parsers at the end of this file replace
+ * unknown values, of another version or program, by a default.
  */
 export const PROJECT_TYPES = ['novel', 'nonfiction', 'blog', 'newsletter', 'serial', 'other'] as const;
 export type ProjectType = (typeof PROJECT_TYPES)[number];

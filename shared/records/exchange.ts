@@ -55,21 +55,21 @@ export interface PortableExportResult {
   path: string;
   name: string;
   counts: Record<string, number>;
-  /** Original names of the files that could not be read. */
+  /** Original names of the files that were missing or unreadable, so that the copy lacks them. */
   missingFiles?: string[];
   sourceWarnings?: string[];
 }
 
 /** Blocks the export of a workspace: a location whose parent location belongs to another book. */
 export interface PortableLocationProblem {
-  /** The anonymous id of the location in the error message of the failed export. */
+  /** The `reference` in the error message of the failed export, by which the same problem is recognized later. */
   reference: string;
   projectId: string;
   locationId: string;
   name: string;
   conflictName: string;
   parentName: string;
-  /** null if the location belongs to no book. */
+  /** null if the location is shared by all books of its project. */
   bookName: string | null;
   parentBookName: string | null;
 }

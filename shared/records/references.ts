@@ -31,7 +31,7 @@ export type ReferenceListInput = ReferenceScope & {
   type?: ReferenceType;
   query?: string;
   favorites?: boolean;
-  /** "all", "unassociated" or a book's id. */
+  /** Filters the entries by book: a book's id, "unassociated" for those without a book, or "all". */
   association?: string;
   sort?: 'updated' | 'newest' | 'title';
   limit?: number;

@@ -47,7 +47,7 @@ export interface TagAssignmentState {
   assignedIds: string[];
 }
 
-/** New tags for a record. Refused if its tags are no longer `expectedIds`, because somebody else changed them. */
+/** New tags for a record. Refused if its tags are no longer `expectedIds`: a change since then would be lost. */
 export interface TagAssignmentEdit {
   workspacePath: string;
   owner: TagOwner;

@@ -93,7 +93,7 @@ export interface FirstBookInput {
 
 export interface OnboardingInput {
   enabledPluginIds: string[];
-  /** The author was asked about tools too: if `enabledPluginIds` has none, all are switched off. Else they stay. */
+  /** The author was asked about tools too. If not, and `enabledPluginIds` has none, the enabled tools stay enabled. */
   choosesTools?: boolean;
   locale?: string;
   theme?: string;

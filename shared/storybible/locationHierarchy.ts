@@ -19,7 +19,7 @@ export interface LocationHierarchyProposal {
 
 export interface LocationHierarchyIssue {
   kind: 'missing' | 'project' | 'scope' | 'cycle';
-  /** The location whose parent is invalid. */
+  /** The location at fault, which may be the edited one, a descendant or an ancestor. */
   locationId: string;
   parentId: string | null;
 }
@@ -58,7 +58,7 @@ export function getLocationDescendantIds(
   return [...found];
 }
 
-/** Returns all faults that the tree would have with the location at the proposed position. */
+/** Returns the faults that the location, its ancestors and its descendants would have at the proposed position. */
 export function validateLocationHierarchy(
   proposal: LocationHierarchyProposal,
   rows: readonly LocationHierarchyRow[],

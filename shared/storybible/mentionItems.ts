@@ -62,7 +62,7 @@ export const characterMatchesQuery = (
 ): boolean =>
   [character.name, ...parseAliasList(character.aliases)].some((name) => matchesEntityQuery(name, query));
 
-/** Suggests up to six records of each type whose name contains the query. Accents and case don't matter. */
+/** Suggests up to six records of each type whose name or alias contains the query, whatever its accents and case. */
 export function buildStoryEntityMentionItems(
   query: string,
   characters: readonly CharacterRecord[],

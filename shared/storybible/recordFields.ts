@@ -104,5 +104,5 @@ export const textsInBands = (...bands: Band[]): CharacterText[] =>
 export const noTexts = <Name extends string>(names: readonly Name[]): Record<Name, string> =>
   Object.fromEntries(names.map((name) => [name, ''])) as Record<Name, string>;
 
-/** The role and the empty text fields of a new character: saving requires all of them. */
+/** The role and the empty text fields with which a new character begins. */
 export const blankCharacter = { role: 'supporting', ...noTexts(CHARACTER_TEXTS) } as const;

@@ -66,7 +66,7 @@ export function parseAuthorMediaFilePath(value: string | null | undefined): stri
   try {
     return decodeURIComponent(path);
   } catch {
-    return path; // a file named "50%.png" must not keep its chapter from opening
+    return path; // an unencoded path, such as "50%.png", must not keep its chapter from opening
   }
 }
 
@@ -141,7 +141,7 @@ function rebuildAuthorImageFigure(attrs: string, inner: string): string {
   return `<figure${rest}${written.join('')}>${normalizeAuthorImageInnerHtml(inner)}</figure>`;
 }
 
-// A set, because a figure may be rebuilt twice, for the preview and then for an export: no class is added again.
+// A set, because the preview rebuilds each figure twice, and no class may be repeated.
 function fullPageClassName(attrs: string): string {
   const own = readAttribute(attrs, 'class')?.trim() || 'book-full-page-image';
   return [...new Set([...own.split(/\s+/), 'author-image-block', 'author-image-block--full'])].join(' ');

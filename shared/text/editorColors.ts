@@ -17,7 +17,7 @@ export const isEditorColorId = (value: unknown): value is EditorColorId =>
 export const getEditorColorOption = (id: string): EditorColorOption =>
   editorColorOptions.find((option) => option.id === id) ?? editorColorOptions[0];
 
-/** CSS for the colours in exported documents. They are darker than in the editor, for white paper. */
+/** CSS for the colours in exported documents, in shades that are readable on white paper. */
 export const buildEditorColorExportCss = (): string =>
   editorColorOptions
     .map(

@@ -22,7 +22,7 @@ const TAGS: [tag: RegExp, text: string][] = [
   [/<[^>]*>/g, ' '],
 ];
 
-/** Converts a document's HTML to plain text, for searching, counting and AI prompts. */
+/** Converts a document's HTML to plain text, for searching, excerpts and AI prompts. */
 export const htmlToText = (html: string): string =>
   TAGS.reduce((text, [tag, written]) => replaceTags(text, tag, written), html)
     // All entities in one pass: "&amp;lt;" must become "&lt;", not "<".

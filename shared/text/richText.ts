@@ -23,7 +23,7 @@ const ALIGNED_ELEMENTS: ReadonlySet<string> = new Set(['p', ...HEADINGS]);
 const BLOCKS: ReadonlySet<string> = new Set([...ALIGNED_ELEMENTS, 'blockquote', 'ul', 'ol', 'li', 'pre']);
 const KEPT_ELEMENTS: ReadonlySet<string> = new Set([...BLOCKS, 'strong', 'em', 's', 'span', 'mark', 'code']);
 
-/** Sanitizes the HTML of a story-bible field and normalizes it, so that equal content always gives equal HTML. */
+/** Sanitizes the HTML of a story-bible field, and normalizes it so that versions of the field can be compared. */
 export function canonicalEntityRichHtml(html: string, formatVersion: RichFormatVersion = 2): string {
   const canonical = writeNodes(parseHtmlFragment(html), formatVersion);
   // Repeated until nothing changes: removing an element may leave nesting that the next parser would correct.

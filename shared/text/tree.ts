@@ -1,4 +1,4 @@
-/** Helpers for parsed HTML. All exports of books work on this tree, never on the HTML text. */
+/** Helpers for the tree of parsed HTML, on which previews and exports work. */
 import type { HtmlElement, HtmlNode } from './htmlFragment';
 import { isEditorSceneBreakLike } from './sceneBreaks';
 
