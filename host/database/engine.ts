@@ -17,7 +17,7 @@ export interface Database {
   number(sql: string, params?: Params): number;
   /** Rolls back what `change` did if it throws. It must be synchronous. */
   savepoint<T>(change: () => T): T;
-  /** Rows changed since the database was opened: equal before and after means that nothing changed. */
+  /** The number of row changes since the database was opened. While it stays the same, no row has changed. */
   readonly changes: number;
   /** Outside a transaction, equal stamps of one database mean equal content, tables and columns included. */
   readonly stamp: string;
@@ -36,8 +36,8 @@ function memory(): Buffer {
 }
 
 /**
- * The largest size of a database. When one outgrows its allocation, SQLite copies it into one of twice the size, up to
- * this limit. With SQLite's own limit of 1 GB, that would fail at 500 MB: WebAssembly's 2 GB have no room for both.
+ * The size up to which databases can grow. SQLite copies one that outgrows its allocation into one of twice the size.
+ * With SQLite's own limit of 1 GB, that would fail at 500 MB: WebAssembly's 2 GB have no room for both.
  */
 const MAX_SIZE = 960 * 2 ** 20;
 
@@ -48,7 +48,7 @@ interface Allocation {
   room: number;
 }
 
-/** Without this room, the first new page would copy the whole database into a larger allocation. */
+/** The free space behind an image. Without it, SQLite would copy the whole database to add the first page. */
 const roomToGrow = (size: number): number => 2 ** 20 + Math.min(size, 2 ** 26);
 
 function allocate(image: Uint8Array, room: number): Allocation {
@@ -58,7 +58,7 @@ function allocate(image: Uint8Array, room: number): Allocation {
   return { start, size, room };
 }
 
-/** How much of a file is read at a time. */
+/** How many bytes of a file `openFile` reads before it lets other tasks run. */
 const CHUNK = 2 ** 20;
 
 /** SQLite's page cache. As the database is in memory anyway, a larger cache would only hold a second copy of it. */
@@ -178,7 +178,7 @@ export class MemoryDatabase implements Database {
       this.run('RELEASE work');
       return result;
     } catch (error) {
-      // A full disk or memory may have rolled back everything already.
+      // SQLite may have rolled back everything already, as when memory runs out.
       if (this.inTransaction) this.run('ROLLBACK TO work; RELEASE work');
       throw error;
     }

@@ -21,8 +21,8 @@ import { getWorkspaceSetting, writeWorkspaceSetting } from './settings';
 import type { WorkspaceDatabase } from './workspaceDatabase';
 
 /*
- * Which features the author has switched on. In the table `enabled_plugins`, a row with `enabled` 0 means that the
- * feature was switched off. A missing row says nothing. Until the author has chosen anything, the defaults apply.
+ * Which features are enabled. In the table `enabled_plugins`, `enabled` is 0 for a feature that was switched off. One
+ * without a row is off too, but a later version may enable it. Until the author has chosen any, the defaults apply.
  */
 
 interface PluginPreferences {
@@ -82,7 +82,7 @@ async function setPluginEnabled(
   try {
     ws.database.savepoint(() => togglePlugin(ws, pluginId, enabled));
   } finally {
-    await ws.persist(); // the author has chosen, even when the id turns out to be unknown
+    await ws.persist(); // saves `plugins_configured` even if the id is unknown
   }
   return getPluginPreferences(ws);
 }
@@ -149,7 +149,7 @@ export function migratePluginPreferencesIfNeeded(ws: WorkspaceDatabase): void {
   for (const id of migrated) if (!off.has(id)) writePluginRow(ws, id, true);
 }
 
-/** Called when a workspace is opened: enables new default features, unless the author has made a choice. */
+/** Called when a workspace is opened: enables new default plugins, unless the author has ever switched a feature. */
 export function migrateExtensionPluginsIfNeeded(ws: WorkspaceDatabase): void {
   if (isPluginsConfigured(ws)) return;
   const known = new Set(

@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 
-/** Is called with the number of pieces of a job that are done. */
+/** Is called with how many pieces of a job are done, such as the files of an import. */
 export type OnProgress = (done: number) => void;
 
 /**
- * Runs `work` on `job` in a worker thread and returns the result. `name` is that of the thread's script. The thread is
- * ended when one piece of the job takes longer than `limits.ms`.
+ * Runs `work` on `job` in a worker thread and returns the result. `name` is that of the thread's script, which has to
+ * call `work` itself. The thread is ended when one piece of the job takes longer than `limits.ms`.
  */
 export async function inThread<Job, Result>(
   name: string,

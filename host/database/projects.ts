@@ -24,7 +24,7 @@ export function getProjectById(ws: WorkspaceDatabase, id: string): ProjectRecord
   return project;
 }
 
-/** The project that was chosen last, or else the oldest. Null in a workspace without projects. */
+/** The project that was chosen or created last, or else the oldest. Null in a workspace without projects. */
 export function tryGetActiveProject(ws: WorkspaceDatabase): ProjectRecord | null {
   const chosen = findProject(ws, getWorkspaceSetting(ws, 'active_project_id'));
   if (chosen) return chosen;

@@ -39,7 +39,7 @@ export function killWhileChanging(file: string, sql: string): void {
   if (!existsSync(`${file}-journal`)) throw new Error('The change was finished.');
 }
 
-/** Fills the end of the first page that `source` lists with zeros, as a failing disk may do. */
+/** Fills the end of a page with zeros, as a failing disk may do. `source` is the FROM clause that finds the page. */
 export function loseBlock(file: string, source: string, part = 1 / 2): void {
   const input = `SELECT pageno FROM ${source} LIMIT 1; PRAGMA page_size;`;
   const [page, size] = execFileSync('sqlite3', [file], { input, encoding: 'utf8' }).split('\n').map(Number);

@@ -16,9 +16,9 @@ export class WorkspaceDatabase {
   readonly workspacePath: string;
   readonly databasePath: string;
   readonly file: WorkspaceFile;
-  /** Set after a failed restore: nothing may reach the database until the folder is opened anew. */
+  /** Set after a restore that failed and couldn't be rolled back. The workspace must then be opened again. */
   recoveryRequired = false;
-  /** Is called with what the author has to know about the library's file, such as a conflict. */
+  /** Is called with what the author has to know about the library, such as a conflict with another computer. */
   onNotice: (notice: LibraryNotice) => void = () => {};
   readonly #writer = new WorkspaceWriter();
   #live: MemoryDatabase | null = null;
@@ -73,7 +73,7 @@ export class WorkspaceDatabase {
     });
   }
 
-  /** Call this before the running change creates a file: if the change fails, the file is deleted. */
+  /** Call this before a change creates a file: if the change fails before it is saved, the file is deleted. */
   addFile(path: string): void {
     if (!existsSync(path)) this.#newFiles.push(path);
   }
@@ -186,7 +186,7 @@ export class WorkspaceDatabase {
     });
   }
 
-  /** As `close`, but first makes sure that everything that was saved is in a file. */
+  /** As `close`, but first calls `keepWhatWasSaved`. Closes even if that fails. */
   async closeSafely(): Promise<void> {
     try {
       await this.keepWhatWasSaved();
@@ -215,5 +215,5 @@ export class WorkspaceDatabase {
   }
 }
 
-/** Foreign keys are enforced only until the first save: later, a deleted document's revisions stay in the database. */
+/** Foreign keys are enforced only until the first save. Otherwise no document with revisions could be deleted. */
 const stopEnforcingKeys = (live: MemoryDatabase): void => live.run('PRAGMA foreign_keys = OFF');

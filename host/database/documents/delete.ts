@@ -8,8 +8,8 @@ import { dissolvePart } from './dissolvePart';
 import { getDocumentNodes, getDocuments, getListedDocuments, requireDocumentNode } from './read';
 
 /**
- * Deletes a document. With a book, everything in it is deleted; the chapters of a part move up into the book. The entry
- * in the activity log can restore all of that.
+ * Deletes a document. With a book, its documents and items are deleted; the chapters of a part move up into the book.
+ * The entry in the activity log can restore all of that.
  */
 async function deleteDocument(
   ws: WorkspaceDatabase,

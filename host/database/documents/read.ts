@@ -33,7 +33,7 @@ interface CachedList {
   documents: DocumentRecord[];
 }
 
-/** Caches the last list of each project: in a large library, reading it takes longer than a save. */
+/** Caches the last list of each project, because reading all texts of a large library takes long. */
 const cachedLists = new WeakMap<WorkspaceDatabase, Map<string, CachedList>>();
 
 /**
@@ -81,7 +81,7 @@ const readRows = (ws: WorkspaceDatabase, projectId: string): Row[] =>
 
 const OUTLINE = Object.keys(TABLES.documents ?? {}).filter((column) => column !== 'content');
 
-/** As `readRows`, but takes unchanged texts from the previous list: every change of a text renews `updated_at`. */
+/** As `readRows`, but takes a text from the previous list if its length and `updated_at` are unchanged. */
 function readChangedRows(
   ws: WorkspaceDatabase,
   projectId: string,
@@ -100,7 +100,7 @@ function readChangedRows(
   });
 }
 
-/** As `getDocuments`, but without texts, tags and covers. */
+/** As `getDocuments`, but without texts, tags and `bookCoverPaths`. */
 export const getDocumentOutlines = (ws: WorkspaceDatabase, projectId: string): DocumentOutline[] =>
   inStructureOrder(
     ws.database.rows(`SELECT ${OUTLINE.join(', ')} FROM documents WHERE project_id = :projectId`, {
@@ -140,7 +140,7 @@ export function getDocumentById(ws: WorkspaceDatabase, id: string): DocumentReco
   return document;
 }
 
-/** The result of a change to one document. */
+/** Returns a changed document together with its project's list. */
 export function withProjectList(ws: WorkspaceDatabase, id: string): DocumentResult {
   const document = getDocumentById(ws, id);
   return { document, documents: getDocuments(ws, document.projectId) };
@@ -188,7 +188,7 @@ export function requireDocumentNode(ws: WorkspaceDatabase, id: string): Document
   return node;
 }
 
-/** The `sortOrder` of a new last child. */
+/** The `sortOrder` for a new document that comes last under its parent. */
 export const getNextSortOrder = (ws: WorkspaceDatabase, projectId: string, parentId: string | null): number =>
   ws.database.number(
     'SELECT max(sort_order) + 1 FROM documents WHERE project_id = :projectId AND parent_id = :parentId',

@@ -13,7 +13,7 @@ import { MAX_ACTIVITY_LIST_LIMIT, normalizePaginationLimit } from '../rows/pagin
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { type DeletedRows, restoreRows } from './deletedRows';
 
-/** What the log entry of a deletion stores for restoring it. Entries of earlier versions only have the document. */
+/** What the log entry of a deletion stores for undoing it. Entries of earlier versions only have the document. */
 export interface Deletion extends DocumentRecord {
   rows?: DeletedRows;
   /** For a part: the ids of its chapters, which moved up into the book. */
@@ -60,7 +60,7 @@ export function logDocumentActivity(
   );
 }
 
-// The plus keeps SQLite from using the index, with which it would read the whole log instead of only its end.
+// The plus keeps SQLite from using the index on `project_id`, with which listing a long log takes longer.
 const OF_PROJECT = '+project_id = :projectId';
 
 /** If the project's last entry is an edit of the same document, updates that entry and returns true. */
@@ -86,8 +86,8 @@ function renewLastEdit(ws: WorkspaceDatabase, document: Logged): boolean {
 }
 
 /**
- * Lists the newest entries first. So a deleted book comes before its chapters, which can only be restored after it. The
- * limit doesn't count restorations. Deletions that can still be restored are always listed, whatever the limit.
+ * Lists the newest entries first. The `limit` doesn't count the entries of restorations, which are listed as well.
+ * Deletions that can still be undone are all listed, however old they are.
  */
 function listActivities(ws: WorkspaceDatabase, projectId: string, limit?: number): ActivityRecord[] {
   return ws.database
@@ -167,7 +167,7 @@ function restoreDocument(ws: WorkspaceDatabase, deleted: NewDocument & Deletion)
   logDocumentActivity(ws, 'restored', document);
 }
 
-/** Moves the chapters that are still in the book into a restored part, which gets the position of the first one. */
+/** Moves the chapters that still lie directly in the book into a restored part, at the position of the first one. */
 function takeChaptersBack(ws: WorkspaceDatabase, part: DocumentRecord, chapterIds: string[]): void {
   const chapters = 'parent_id = :book AND id IN (SELECT value FROM json_each(:ids))';
   const params = { ':book': part.parentId, ':ids': JSON.stringify(chapterIds), ':part': part.id };

@@ -33,7 +33,7 @@ export function deleteRowsOf(db: Database, documentId: string): void {
     db.run(`DELETE FROM ${table} WHERE ${ROWS_OF_DOCUMENT[table]}`, { ':id': documentId });
 }
 
-/** Restores rows, except those that refer to a missing record. A link to a deleted document is restored with that. */
+/** Restores rows, except those that refer to a missing record. A link is then restored together with that record. */
 export function restoreRows(db: Database, deleted: DeletedRows): void {
   for (const table of TABLES) {
     const columns = db.rows(`PRAGMA table_info(${table})`).map(({ name }) => String(name));

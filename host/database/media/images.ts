@@ -70,7 +70,7 @@ export const pixelsOfPage = (page: Size): Size => ({
   width: page.width * PRINT_DPI,
   height: page.height * PRINT_DPI,
 });
-/** The most that the editor can show: its text has up to 1056 CSS pixels, and a high-resolution screen two for each. */
+/** The most that the editor can show: its text is up to 1056 CSS pixels wide, and many screens have two for each. */
 export const SCREEN_PIXELS: Size = { width: 2112, height: Number.POSITIVE_INFINITY };
 
 let lastRead: Promise<unknown> = Promise.resolve();
@@ -107,7 +107,7 @@ async function readSource(workspacePath: string, source: string): Promise<Buffer
   return picture && readFile(picture.path).catch(() => null);
 }
 
-/** Decodes incomplete images too, as browsers do, and rotates photos as their metadata says. */
+/** Decodes an image with small errors too, but no incomplete one. Rotates photos as their metadata says. */
 async function decode(data: Buffer) {
   const { default: sharp } = await import('sharp'); // loading it would delay the start of the application
   return sharp(data, { failOn: 'error' }).autoOrient();
@@ -130,7 +130,8 @@ async function encode(
   format: 'png' | 'webp' = 'png',
 ): Promise<Buffer | null> {
   const image = (await decode(data)).resize(width, height, { fit: 'fill' });
-  const encoded = format === 'png' ? image.png() : image.webp({ effort: 1 }); // a higher effort takes twice as long, without a benefit
+  // A higher effort takes twice as long, without a benefit.
+  const encoded = format === 'png' ? image.png() : image.webp({ effort: 1 });
   return encoded.toBuffer().catch(() => null);
 }
 

@@ -16,7 +16,7 @@ interface PageInput {
   offset?: number;
 }
 
-/** The images in the project's media library, the last changed first. Adds those that only its texts use so far. */
+/** The project's media library, the last changed image first. Adds images that only books and texts use so far. */
 export async function getMediaAssets(ws: WorkspaceDatabase, projectId: string): Promise<MediaAssetRecord[]> {
   await syncProjectMediaAssets(ws, projectId);
   return readAssets(ws, projectId);

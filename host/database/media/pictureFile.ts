@@ -40,7 +40,7 @@ export function findPicture(workspacePath: string, source: string): PictureFile 
   return type ? { path, type } : null;
 }
 
-/** The MIME type of an image file, or null for any other file. */
+/** The MIME type of a PNG, JPEG, GIF or WebP file, or null for any other file. */
 export function typeOfPicture(path: string): string | null {
   const start = Buffer.alloc(12);
   try {

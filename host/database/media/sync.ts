@@ -7,7 +7,7 @@ import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { registerMediaAsset } from './assets';
 import { isPathInsideWorkspace } from './bookCovers';
 
-/** Adds all images that the project's books and texts use to its media library. The caller persists. */
+/** Adds the workspace's images that the project's covers and texts use to its media library. The caller persists. */
 export async function writeUsedImages(ws: WorkspaceDatabase, projectId: string): Promise<void> {
   for (const path of usedImages(ws, projectId)) {
     if (isPathInsideWorkspace(ws, path) && (await exists(path))) {

@@ -38,7 +38,7 @@ async function readStored(path: string): Promise<Partial<Record<keyof WorkspaceR
 export async function writeRegistry(path: string, registry: WorkspaceRegistry): Promise<void> {
   const { activeWorkspacePath, recentWorkspacePaths, workspaceNames } = registry;
   const text = JSON.stringify({ activeWorkspacePath, recentWorkspacePaths, workspaceNames }, null, 2);
-  // At most starts nothing has changed. Without this, a full disk would keep the library from opening.
+  // Mostly, nothing has changed. Writing all the same would fail on a full disk, and keep the library from opening.
   if (text === (await readFile(path, 'utf8').catch(() => null))) return;
   await mkdir(dirname(path), { recursive: true });
   await writeFileAtomically(path, text);

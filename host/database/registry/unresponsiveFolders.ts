@@ -6,7 +6,7 @@ import { isMainThread, Worker } from 'node:worker_threads';
 
 /*
  * If a network drive is off, each file system call on it hangs for seconds, and blocks everything that waits for it. So
- * folders that may be on such a drive are probed here first. Nothing else accesses folders while they don't respond.
+ * folders that may be on such a drive are probed here before they are accessed, and left alone if they don't respond.
  */
 
 const TIMEOUT_MS = 1500;
@@ -17,7 +17,7 @@ const PROBE_AGAIN_AFTER_MS = 30_000;
 /** The unresponsive folders, with the time at which each was found to be so. */
 const unresponsive = new Map<string, number>();
 
-/** Whether a folder responds in time, even if it doesn't exist. With a `timeoutMs`, it is always probed again. */
+/** Whether a folder responds in time, as a missing one does too. With a `timeoutMs`, it is always probed again. */
 export async function isResponsive(path: string, timeoutMs?: number): Promise<boolean> {
   const folder = resolve(path);
   const began = performance.now();

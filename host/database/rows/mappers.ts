@@ -55,7 +55,7 @@ import {
   textReader,
 } from './readers';
 
-/* Functions that convert the rows of each table to records. JSON files have the fields in the same order. */
+/* Functions that convert the rows of each table to records. */
 
 export const mapProject = (row: Row): ProjectRecord => ({
   id: asString(row.id),
@@ -223,7 +223,7 @@ export const mapAuthor = (row: Row): ContributorRecord => ({
   updatedAt: asString(row.updated_at),
 });
 
-/** Returns null if the link is to an unknown type of record. Lists leave such links out. */
+/** Returns null if the link is from or to an unknown type of record. Lists leave such links out. */
 export const mapLink = (row: Row): LinkRecord | null => {
   const { source_type: sourceType, target_type: targetType } = row;
   if (!isLinkEntityType(sourceType) || !isLinkEntityType(targetType)) return null;

@@ -1,4 +1,4 @@
-/** The maximum length of an activity list, and its length if the requested one is no number. */
+/** The highest `limit` for listing activities. It also replaces a `limit` that isn't a number. */
 export const MAX_ACTIVITY_LIST_LIMIT = 200;
 export const DEFAULT_MEDIA_PAGE_LIMIT = 60;
 export const MAX_MEDIA_PAGE_LIMIT = 200;

@@ -2,9 +2,9 @@ import type { Database } from '../engine';
 import { INDEXES, TRIGGERS } from './indexes';
 import { JOINT_KEYS, TABLES } from './tables';
 
-/** Creates missing tables, columns, indexes and triggers. Existing ones stay as they are, except foreign triggers. */
+/** Creates missing tables, columns, indexes and triggers. Existing ones stay, except triggers that aren't ours. */
 export function applySchema(db: Database): void {
-  db.run('PRAGMA foreign_keys = ON'); // they are enforced until the first save: see WorkspaceDatabase
+  db.run('PRAGMA foreign_keys = ON'); // enforced until the first save: see `stopEnforcingKeys`
   dropForeignTriggers(db);
   for (const [table, columns] of Object.entries(TABLES)) {
     const parts = Object.entries(columns).map(([name, definition]) => `${name} ${definition}`);

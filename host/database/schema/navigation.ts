@@ -1,10 +1,10 @@
 import type { NavLayoutNode } from '../../../shared/records';
 
-/** Checks a stored layout: it may be invalid, and must not keep the workspace from opening. */
+/** Whether a stored navigation layout is valid. Changing an invalid one would throw, and keep the workspace closed. */
 const isLayout = (nodes: unknown): boolean =>
   Array.isArray(nodes) && nodes.every((node) => node && isLayout(node.children ?? []));
 
-/** Makes the reference library a child of the library, unless the author has moved it from its original position. */
+/** Moves the reference library under the library in the navigation, unless the author has moved it already. */
 export function reconcileReferenceLibraryNavigation(layout: NavLayoutNode[]): NavLayoutNode[] {
   if (!isLayout(layout)) return layout;
   const positionOf = (key: string) => layout.findIndex((node) => node.key === key);

@@ -2,7 +2,7 @@ import type { Database } from '../engine';
 import { TAG_ENTITY_TABLES } from '../tags/rules';
 import { TABLES } from './tables';
 
-/** Columns with the id of another record that may be missing, and the table of that record. */
+/** Optional references: columns that may be empty or have the id of another record, and the table of that record. */
 export const OPTIONAL_REFERENCES: Readonly<Record<string, string>> = {
   portrait_media_id: 'media_assets',
   image_media_id: 'media_assets',
@@ -13,7 +13,7 @@ export const OPTIONAL_REFERENCES: Readonly<Record<string, string>> = {
   chapter_pov_character_id: 'characters',
 };
 
-/** All columns with the id of another record, and the table of that record. Column names are the same in all tables. */
+/** Columns with the id of another record, and that record's table, which is the same wherever the column occurs. */
 export const REFERENCES: Readonly<Record<string, string>> = {
   ...OPTIONAL_REFERENCES,
   project_id: 'projects',
@@ -26,10 +26,10 @@ export const REFERENCES: Readonly<Record<string, string>> = {
   parent_location_id: 'locations',
 };
 
-/** Columns that say where a record belongs. They are not cleaned up here. */
+/** Columns that say where a record belongs. They are skipped here: salvaging recreates missing projects and books. */
 const PARENT_COLUMNS = ['project_id', 'parent_id'];
 
-/** Tables that may refer to deleted records, because these can be restored. */
+/** Tables that may refer to deleted records, because the records can be restored. */
 export const HISTORY = ['document_revisions', 'activity_events'];
 
 const references = Object.entries(TABLES)
@@ -47,7 +47,7 @@ export const imageColumns = references.filter(({ target }) => target === 'media_
 export const isDangling = (column: string, target: string): string =>
   `${column} <> '' AND ${column} NOT IN (SELECT id FROM ${target})`;
 
-/** Clears references to missing records. Deleting a book, chapter or event leaves such references behind. */
+/** Clears references to missing records. Deleting a book or chapter leaves such references behind. */
 export function clearDanglingReferences(db: Database, among = references): void {
   for (const { table, column, target, isNeeded } of among)
     if (!isNeeded) db.run(`UPDATE ${table} SET ${column} = NULL WHERE ${isDangling(column, target)}`);

@@ -1,9 +1,9 @@
 import type { Database } from '../engine';
 
-/** Numbers chapters, parts and sections by age, if an older version without `sort_order` has created all of them. */
+/** Numbers chapters, parts and sections by age if all have `sort_order` 0, as after a version without that column. */
 export function backfillDocumentSortOrders(db: Database): void {
   const ordered = "type IN ('chapter', 'part', 'section')";
-  // LIMIT 1 stops at the first row. Counting would read all texts.
+  // LIMIT 1 stops at the first match. Counting would read all texts.
   if (db.first(`SELECT id FROM documents WHERE ${ordered} AND sort_order > 0 LIMIT 1`)) return;
   db.run(`
     UPDATE documents SET sort_order = position.number FROM (

@@ -1,8 +1,8 @@
 import { TAG_COLOR_KEYS } from '../../../shared/records/enumerations';
 
 /**
- * Every table of a workspace with its columns in their stored order. Opening creates what a database lacks, so a
- * new column needs a line here, at the end of its table, and a default when it is NOT NULL.
+ * Every table of a workspace with its columns. Opening creates what a database lacks, so a new column needs a line
+ * here, at the end of its table, and a default when it is NOT NULL.
  */
 export const TABLES: Record<string, Record<string, string>> = {
   projects: {

@@ -61,7 +61,7 @@ class BookFinder {
     return typeof id === 'string' && this.#projects.has(id);
   }
 
-  /** The book that contains the document, or the document itself. Null or undefined as for `findBook`. */
+  /** The book that contains the document, or the document itself if it is a book. Otherwise null or undefined. */
   #findBook(documentId: string): TitledDocument | null | undefined {
     const document = this.#documents.get(documentId);
     return document && findBook(document, (id) => this.#documents.get(id), { sameProject: true });
@@ -75,7 +75,7 @@ class BookFinder {
     return { id: book.id, title: book.title };
   }
 
-  /** Whether the interface can show the document: none of its ancestors is missing or part of a cycle. */
+  /** Whether the interface can show the document: no ancestor is missing, and its book, if any, is at the top level. */
   isReachable(documentId: string): boolean {
     const book = this.#findBook(documentId);
     return book !== undefined && !book?.parentId;

@@ -1,7 +1,7 @@
 import { TAG_COLOR_KEYS, type TagColorKey } from '../../../shared/records/enumerations';
 import type { TagEntityType } from '../../../shared/records/tags';
 
-/** The types of records that can have tags, and their tables. A tag's page groups the records in this order. */
+/** The types of records that can have tags, and their tables. */
 export const TAG_ENTITY_TABLES: Readonly<Record<TagEntityType, string>> = {
   document: 'documents',
   character: 'characters',

@@ -216,7 +216,7 @@ export class TagStore {
     if (input?.workspacePath !== this.#ws.workspacePath) throw new Error('TAGS_WORKSPACE_CHANGED');
   }
 
-  /** Returns the database. Throws if its tags are missing or invalid. */
+  /** Returns the database. Throws if it has no tables for tags, or invalid tags. */
   #ready(input: Request): Database {
     this.#requireOwnWorkspace(input);
     const db = this.#ws.database;

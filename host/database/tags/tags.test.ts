@@ -3,7 +3,7 @@ import type { TagAssignmentEdit, TagEntityType } from '../../../shared/records';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 
-/** A project "p" with the book "b", its chapter "ch", a note "n", and characters "c" (shared) and "odd". */
+/** A project "p" with the book "b", its chapter "ch", notes, and characters "c" (in no book) and "odd" (in "ch"). */
 const fill = (ws: LorewickDatabase) =>
   tamper(
     ws,

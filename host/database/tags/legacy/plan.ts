@@ -7,7 +7,7 @@ import { type LegacySourceType, targetKey } from './state';
 
 type Action = 'CREATE_NEW' | 'REUSE_EXISTING' | 'ALREADY_ASSIGNED';
 
-/** The order of the fields in this file matters, because fingerprints are hashes of the JSON. */
+/** A record that has the tag among its free-text tags. */
 interface LegacyTagTarget
   extends Pick<
     LegacyTagSource,
@@ -15,7 +15,7 @@ interface LegacyTagTarget
   > {
   targetExists: true;
   action: Action;
-  /** How often the record's text contains the tag. */
+  /** How often the record lists the tag: the author may have typed it twice. */
   occurrences: number;
 }
 
@@ -165,7 +165,7 @@ function summarize(candidates: LegacyTagCandidate[], issues: LegacyTagIssue[]) {
 export const isConflict = ({ action }: LegacyTagIssue): boolean =>
   action === 'CONFLICT' || action === 'UNSUPPORTED_TARGET';
 
-/** A hash of what the plan converts. It doesn't depend on which of the tags exist already. */
+/** A hash of everything that the plan converts, for comparing it with another plan. */
 const legacyPlanIntent = (plan: LegacyMigrationPlan): string =>
   digest({
     version: plan.version,
@@ -205,7 +205,7 @@ const digest = (value: unknown): string => createHash('sha256').update(JSON.stri
 const assignmentKey = (tag: string, { entityType, entityId }: { entityType: string; entityId: string }) =>
   JSON.stringify([tag, entityType, entityId]);
 
-/** Sorted by UTF-16 code units of the key. */
+/** Sorts independently of the system's language, so that every computer makes the same plan. */
 function byKey<T>(values: readonly T[], key: (value: T) => string): T[] {
   return values
     .map((value) => ({ value, key: key(value) }))

@@ -4,7 +4,7 @@ import type { Database, Row } from '../../engine';
 import { type LegacyTagFormat, parseLegacyTags } from './parse';
 import { type LegacySourceType, type LegacyUpgradeState, targetKey } from './state';
 
-/** The free-text tags of one record. The order of the fields matters, because a fingerprint is a hash of the JSON. */
+/** The free-text tags of one record, as older versions stored them. */
 export interface LegacyTagSource {
   entityType: LegacySourceType;
   entityId: string;

@@ -16,7 +16,7 @@ export type LegacySourceType = (typeof LEGACY_SOURCE_TYPES)[number];
 interface PendingTarget {
   entityType: LegacySourceType;
   entityId: string;
-  /** Keys of the tags that were converted. They aren't converted again after the author has removed them. */
+  /** Normalized names of the converted tags. After the author has removed one, it isn't converted again. */
   processedNames: string[];
 }
 
@@ -30,7 +30,7 @@ const MOST_PENDING = 100_000;
 const MOST_PROCESSED = 10_000;
 const LONGEST_ID = 256;
 
-/** Identifies an entity; also the order in which entities are processed. */
+/** A key that identifies a record. Records are processed in the order of their keys. */
 export const targetKey = ({ entityType, entityId }: { entityType: string; entityId: string }): string =>
   JSON.stringify([entityType, entityId]);
 
