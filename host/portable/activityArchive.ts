@@ -10,7 +10,7 @@ const paragraph = (name: string, content: string): string => `<p><strong>${name}
 
 export const hasWriting = (row: PortableRow): boolean => htmlToText(String(row.content ?? '')).trim() !== '';
 
-/** Makes a note of a deleted document that the activity log still has. `file` is the path that the note will get. */
+/** Makes a note of a deletion in the activity log, with the deleted document's content. `file` is the note's path. */
 export async function archiveActivity(
   activity: PortableRow,
   file: string,

@@ -20,7 +20,7 @@ export interface Asset {
   originalName: string;
   missing?: true;
   notice?: string;
-  /** Set for the original file of an imported article. */
+  /** Set if this is the missing file from which a document was imported. */
   kind?: 'source';
 }
 
@@ -44,7 +44,7 @@ const missingSource = (message: string): Error => Object.assign(new Error(messag
 /** Copies the pictures and attachments of a workspace into a portable folder, each of them once. */
 export class FileCopies {
   readonly assets: Asset[] = [];
-  /** The paths of files that could not be copied, each with the notice that was written instead. */
+  /** The notices for files that could not be copied, by the path that the copy would have. */
   readonly missing = new Map<string, string>();
   readonly warnings: string[] = [];
   readonly sourceWarnings: string[] = [];
@@ -86,7 +86,7 @@ export class FileCopies {
       const path = join(folder, entry.name);
       if (entry.isDirectory()) await this.#walk(path, bucket, depth + 1);
       else if (!entry.isFile()) fail();
-      // A system changes its own files, as `.DS_Store`, also in the copy, whose checksums would then be wrong.
+      // Leaves out the system's files, as `.DS_Store`: it changes them in the copy too, so checksums would be wrong.
       else if (!isSystemFile(entry.name)) await this.#copy(path, bucket);
     }
   }

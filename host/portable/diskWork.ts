@@ -7,7 +7,7 @@ export class DiskWork {
   readonly #running = new Set<Promise<void>>();
   #failure: { error: unknown } | null = null;
 
-  /** Waits only if too many are running. Throws if an earlier one has failed. */
+  /** Starts a task. Waits only if too many are running, and throws if an earlier one has failed. */
   async start(work: () => Promise<void>): Promise<void> {
     this.#report();
     const running = work()

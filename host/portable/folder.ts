@@ -37,7 +37,7 @@ export class PortableFolder {
     if (this.isWritten(path) || this.#total > LIMIT.total || this.#count > LIMIT.files) fail();
     this.files[path] = { bytes: bytes.length, sha256: hash(bytes) };
     await this.#writing.start(() => this.#writeNew(path, bytes));
-    if (bytes.length > LARGE) await this.#writing.finish(); // several large files could fill the memory
+    if (bytes.length > LARGE) await this.#writing.finish(); // several large files at once could fill the memory
   }
 
   /** Waits until everything is written. Nothing may be removed or moved before. */

@@ -6,9 +6,9 @@ export type PortableRow = Row;
 
 interface TableSpecification {
   table: string;
-  /** The first part of its records' portable ids, as in "character:1". */
+  /** The first part of the records' portable ids, as in "character:1". */
   type: string;
-  /** The folder for its records. `layout.ts` chooses those of projects and documents. */
+  /** The folder for the table's records. `layout.ts` chooses those of projects and documents. */
   folder: string;
   /** Columns that are written as readable text, each under a heading. */
   prose: readonly string[];

@@ -76,7 +76,7 @@ function parseShallow(html: string): Tree.DocumentFragment {
   return parseFragment(html, { treeAdapter });
 }
 
-/** Parses a text. Fails if it has scripts, or any element or attribute that isn't on the lists above. */
+/** Parses a text. Fails if it has scripts, or any element or attribute that isn't known to be harmless. */
 function readHarmless(html: string): Tree.DocumentFragment {
   const fragment = parseShallow(html);
   for (const element of elementsIn(fragment)) requireHarmless(element);
@@ -155,7 +155,7 @@ function keepFirstLine(element: Element): void {
     first.value = `\n${first.value}`;
 }
 
-// Links within the folder
+// Links within a portable folder
 
 export const isWebOrFragment = (address: string): boolean => /^(?:#|https?:|mailto:)/i.test(address);
 

@@ -6,7 +6,7 @@ import type { Names } from './names';
 import { childrenByParent } from './records';
 
 const DEEPEST = 10;
-/** How many characters each level of nested documents may add to a path. */
+/** How many characters of a path are reserved for each level of nested documents. */
 const LEVEL = 28;
 
 const LOOSE_FOLDERS: Readonly<Record<string, string>> = {
@@ -17,7 +17,7 @@ const LOOSE_FOLDERS: Readonly<Record<string, string>> = {
 
 /**
  * Assigns a file to every record before any is written, because records link to each other. Names are assigned in the
- * order of ids, so that every export of a workspace has the same.
+ * order of ids, so that another export of the same records has the same names.
  */
 export function layOut(data: PortableData, archive: ArchiveMap, names: Names): Map<string, string> {
   return new Layout(data, names).run(archive);
@@ -116,7 +116,7 @@ class Layout {
     const folder = this.#folderBelow(this.#index.find('documents', row.parent_id) ?? fail(), row, level);
     if (row.type === 'part')
       return `${this.#names.allocate(folder, title, { suffix: '', reserve: 12 + LEVEL * height })}/Part.md`;
-    return this.#names.allocate(folder, title, { reserve: LEVEL * height, repeat: height > 0 ? 2 : 1 });
+    return this.#names.allocate(folder, title, { reserve: LEVEL * height, divisor: height > 0 ? 2 : 1 });
   }
 
   /** The folder for the parts of a book, the chapters of a part or the scenes of a chapter. */

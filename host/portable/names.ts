@@ -3,10 +3,10 @@ import { fail, LONGEST_PATH, pathKey, portableFileName, portableName, safePath }
 interface Room {
   /** The extension, by default ".md". */
   suffix?: string;
-  /** How many characters to keep free for the paths in a folder. */
+  /** How many characters of the path to keep free for what follows the name. */
   reserve?: number;
-  /** How often the name occurs in the longest of these paths. */
-  repeat?: number;
+  /** The name may fill the remaining path divided by this: 2 if nested documents need room for their names. */
+  divisor?: number;
 }
 
 const SHORTEST_NAME = 8;
@@ -17,8 +17,8 @@ export class Names {
   /** The last number tried for each title. Without it, thousands of links titled "related" would all begin with 1. */
   readonly #tried = new Map<string, number>();
 
-  allocate(folder: string, title: string, { suffix = '.md', reserve = 0, repeat = 1 }: Room = {}): string {
-    const room = Math.floor((LONGEST_PATH - folder.length - 1 - suffix.length - reserve) / repeat);
+  allocate(folder: string, title: string, { suffix = '.md', reserve = 0, divisor = 1 }: Room = {}): string {
+    const room = Math.floor((LONGEST_PATH - folder.length - 1 - suffix.length - reserve) / divisor);
     if (room < SHORTEST_NAME) fail('The manuscript hierarchy is too deep for readable portable paths.');
     const series = JSON.stringify([folder, title, suffix]);
     for (let n = (this.#tried.get(series) ?? 0) + 1; ; n++) {
@@ -53,6 +53,6 @@ export function splitFileName(name: string): { title: string; suffix: string } {
   return { title: dot > 0 ? name.slice(0, dot) : name, suffix };
 }
 
-/** The name of an exported folder. If it is taken, a number follows. */
+/** The name of an exported folder, short enough for the number that `publish` adds if the name is taken. */
 export const folderName = (workspace: string, date: string): string =>
   `${portableFileName(portableName(workspace), 200, ` - ${date} - 999`)} - ${date}`;

@@ -11,10 +11,10 @@ export async function addressesOnPage(text: string): Promise<string[]> {
   return addressesIn(markdown.render(text));
 }
 
-/** In characters: about three chapters. */
+/** Pages with more characters are read in a worker thread. */
 const LONG_PAGE = 200_000;
 const LIMITS = { ms: 180_000, memoryMb: 2048 };
 
-/** Reads long pages in a worker thread: one of several megabytes would block the host for seconds. */
+/** As `addressesOnPage`, but without blocking the host, which a page of several megabytes would do for seconds. */
 export const linksOnPage = (text: string): Promise<string[]> =>
   text.length > LONG_PAGE ? inThread('pageWorker', text, addressesOnPage, LIMITS) : addressesOnPage(text);

@@ -78,7 +78,7 @@ const areKinds = (kinds: unknown): boolean =>
   ) &&
   areDistinct(kinds.map(({ id }) => id));
 
-/** All issues in the author's preferences, or a general one if only the overall check fails. */
+/** The references to missing records in the author's preferences, or a general issue if only others exist. */
 export function preferenceIssues(value: unknown, data: PortableData): PortableValidationDetails[] {
   try {
     validatePreferences(value, data);

@@ -52,7 +52,7 @@ function pruneJson(
     try {
       value = JSON.parse(String(row.text));
     } catch {
-      continue; // reported by the validation
+      continue; // the validation reports malformed JSON
     }
     const pruned = JSON.stringify(prune(value, exists));
     if (pruned === JSON.stringify(value)) continue;

@@ -105,7 +105,7 @@ export async function reconstructPortableMarkdown(
   return db.savepoint(() => rebuilder.insert(rows));
 }
 
-/** Copies all pictures and attachments. Returns the path that each will have in the new workspace. */
+/** Copies pictures and attachments into `stage`. Maps their paths in the portable folder to those after the import. */
 async function copyAssets(
   { manifest, root }: PortableScan,
   stage: string,
@@ -145,7 +145,7 @@ class Rebuilder {
     this.#schema = readSchema(db);
   }
 
-  /** Does all slow work, so that `insert` can then fill the database in one transaction. */
+  /** Does everything that waits for the disk, so that `insert` can then fill the database in one transaction. */
   async prepare(): Promise<PreparedRow[]> {
     const prepared: PreparedRow[] = [];
     const pauses = new Pauses();
@@ -350,7 +350,7 @@ class Rebuilder {
       );
   }
 
-  /** Enables the features for imported posts, newsletters and images, which by default are not shown. */
+  /** Enables the default features, and those without which imported posts, newsletters and images aren't shown. */
   #enableFeatures(): void {
     const documents = rowsOf(this.#scan.rows, 'documents');
     const newsletters = documents.filter((row) => row.manuscript_kind === 'newsletter').map(({ id }) => id);

@@ -50,7 +50,7 @@ export const sidecarPath = (id: string): string => `.lorewick/records/${hash(id)
 export const companionPath = (id: string, field: string): string =>
   `.lorewick/formatting/${hash(`${id}:${field}`).slice(0, 24)}.html`;
 
-/** Whether a field is stored as HTML. Such a field is exported as Markdown and, in another file, as exact HTML. */
+/** Whether a field's column holds HTML. It is exported as Markdown and, in another file, as exact HTML. */
 export const isHtmlField = (table: string, field: string, row: PortableRow): boolean =>
   table === 'reference_entries'
     ? field === 'content' && row.content_format === 'html'
@@ -59,7 +59,7 @@ export const isHtmlField = (table: string, field: string, row: PortableRow): boo
 /** Columns that aren't exported, because an import calculates them from the rest of the row. */
 export const DERIVED_COLUMNS: readonly string[] = ['word_count', 'search_text', 'display_sort'];
 
-/** A row's values without its prose. For that it says which fields are null: in the Markdown file they look like "". */
+/** A row's values without its prose. They say which prose fields are null, because in Markdown these look empty. */
 export function privateMetadata(table: string, row: PortableRow): Record<string, unknown> {
   const { type, prose } = specOf(table);
   const columns = Object.entries(row).filter(
@@ -101,7 +101,7 @@ const SHOWN: Readonly<Record<string, string>> = {
 
 const SHOWN_FILES = ['file_path', 'source_path', 'cover_image_path'] as const;
 
-/** The paths of files that could not be copied, each with the notice that was written instead. */
+/** The notices for files that could not be copied, by the path that the copy would have. */
 type MissingFiles = ReadonlyMap<string, string>;
 
 /** Creates the front matter of each record's Markdown file, and its links to other records. */
@@ -113,7 +113,7 @@ export class RecordWriter {
   readonly #named: ReadonlySet<string>;
   #children: Map<unknown, PortableRow[]> | null = null;
 
-  /** `files` holds the record file of each portable id; `named` the ids whose titles links show. */
+  /** `files` has the file of each portable id. Links show the titles of `named` records, the file names of others. */
   constructor(
     data: PortableData,
     files: ReadonlyMap<string, string>,

@@ -24,7 +24,7 @@ export async function readInside(root: string, steps: readonly string[], max: nu
     if (!stat.isFile() || stat.nlink !== 1 || stat.size > max) fail();
     const content = await file.readFile();
     if (content.length !== stat.size) fail();
-    if ((await realpath(path)) !== path) fail(); // moved meanwhile
+    if ((await realpath(path)) !== path) fail(); // the file was moved meanwhile
     return content;
   } finally {
     await file.close();
@@ -35,7 +35,7 @@ async function realPathInside(root: string, steps: readonly string[]): Promise<s
   const path = join(root, ...steps);
   const real = await realpath(path);
   if (real === path) return real; // the usual case, in which no step can be a link
-  // `root` itself may be reached through a link, and some systems return names in another spelling.
+  // A folder above `root` may be a link, and some systems return names in another spelling.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();
   return isLexicallyInside(real, await realpath(root)) ? real : fail();

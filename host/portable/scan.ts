@@ -66,8 +66,8 @@ export interface PortableScan {
 }
 
 /**
- * Reads a portable folder and checks everything in it. Returns all records, ready to be inserted, or fails. An export
- * checks its own result with `allowUnavailableExport`, which accepts missing pictures and attachments.
+ * Reads a portable folder and checks everything in it. Returns all records, or fails. An export checks its own result
+ * with `allowUnavailableExport`, which accepts missing pictures and attachments.
  */
 export async function scanPortableMarkdown(
   root: string,
@@ -108,7 +108,7 @@ function readManifest(text: string): PortableManifest {
   return isWhole ? (manifest as unknown as PortableManifest) : fail();
 }
 
-/** The maximum size of the cache for texts, in bytes. The others are read again when they are needed. */
+/** The maximum size of the cache for texts, in bytes. Texts beyond it are read again when they are needed. */
 const MOST_KEPT = 256 * 2 ** 20;
 
 class Scanner {
@@ -128,7 +128,7 @@ class Scanner {
     this.#root = root;
     this.#manifest = manifest;
     for (const asset of manifest.assets as unknown[]) {
-      if (!isRecord(asset)) continue; // refused later, with the other assets
+      if (!isRecord(asset)) continue; // `#checkAssets` refuses it later
       if (typeof asset.file === 'string') this.#assets.add(asset.file);
       if ('missing' in asset) this.#addMissing(asset);
     }
@@ -196,7 +196,7 @@ class Scanner {
       total += Number(bytes);
       if (!isSound || total > LIMIT.total) return fail();
       await reading.start(() => this.#readListed(path, Number(bytes), sha256));
-      if (this.#assets.has(path)) await reading.finish(); // several large ones could fill the memory
+      if (this.#assets.has(path)) await reading.finish(); // several large files at once could fill the memory
     }
     await reading.finish();
   }
@@ -210,7 +210,7 @@ class Scanner {
     this.#texts.set(path, content);
   }
 
-  /** Returns a text whose checksum is right, from the cache or from the disk. */
+  /** Reads a listed file from the cache or the disk. Fails if it no longer has the checksum in the manifest. */
   async #readText(path: unknown): Promise<string> {
     if (!isFilled(path) || !this.#isListed(path)) fail();
     const kept = this.#texts.get(path);
@@ -219,7 +219,7 @@ class Scanner {
     return hash(content) === this.#manifest.files[path]?.sha256 ? content.toString() : fail();
   }
 
-  /** Refuses files that aren't in the manifest. `normalize`: disks of older Macs separate accents from letters. */
+  /** Refuses unlisted files, except the system's and `.obsidian`. `normalize`: older Macs store accents separately. */
   async #requireNothingElse(folder: string, depth: number): Promise<void> {
     if (depth > 16) fail();
     for (const entry of await readdir(posix.join(this.#root, folder), { withFileTypes: true })) {
@@ -354,7 +354,7 @@ class Scanner {
     }
   }
 
-  /** Returns a page without its title and plain-text fields, where something may look like a link but isn't. */
+  /** Checks the file links in a page's front matter. Returns the rest without plain text, which has no real links. */
   async #readPage(path: string, plain: readonly { start: number; length: number }[]): Promise<string> {
     const text = await this.#readText(path);
     const top = text.startsWith('---\n') ? readFrontMatter(text) : { values: {}, end: 0 };

@@ -10,7 +10,7 @@ interface Column {
   hasDefault: boolean;
 }
 
-/** The columns of each table into which rows will be inserted. */
+/** The columns of each exported table, to check rows before they are inserted. */
 export type PortableSchema = ReadonlyMap<string, ReadonlyMap<string, Column>>;
 
 export const readSchema = (db: Database): PortableSchema =>
@@ -31,7 +31,7 @@ export const readSchema = (db: Database): PortableSchema =>
     ]),
   );
 
-/** Fails unless every row could be inserted as it is. */
+/** Fails unless every row could be inserted, once an import has added the derived columns. */
 export function requireFit(data: PortableData, schema: PortableSchema): void {
   for (const { table } of spec) {
     const columns = schema.get(table);
@@ -52,7 +52,7 @@ export function requireFit(data: PortableData, schema: PortableSchema): void {
 const holds = ({ isText, isRequired }: Column, value: Value): boolean =>
   value === null ? !isRequired : isText ? typeof value === 'string' : Number.isSafeInteger(value);
 
-/** Fails unless a row can be inserted, now with its derived columns. */
+/** Fails if a row, now with its derived columns, has an unknown column or lacks a required one. */
 export function requireColumns(row: PortableRow, columns: ReadonlyMap<string, Column> = new Map()): void {
   if (!Object.keys(row).every((name) => columns.has(name)))
     fail('This backup contains unsupported content fields.');

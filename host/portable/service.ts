@@ -20,7 +20,7 @@ import { readSchema } from './schema';
 import { exportPortableMarkdown } from './writer';
 
 interface Services {
-  /** Fails while no workspace is open. */
+  /** Returns the open workspace. Fails if there is none. */
   current(): LorewickDatabase;
   manager(): WorkspaceManager;
 }
@@ -113,7 +113,7 @@ export class PortableBackupService {
   ): Promise<PortableExportResult> {
     const workspace = database.getWorkspacePath();
     const name = await this.#nameOf(workspace);
-    // Exports a copy, because on a slow disk this may take minutes, and the author's changes must not wait for it.
+    // Exports a copy of the database: on a slow disk it may take minutes, and the author's changes must not wait.
     const db = await database.coordinateWorkspaceMutation(async () => database.copyDatabase());
     try {
       return await exportPortableMarkdown({ db, workspace, destination, name, preferences });

@@ -91,11 +91,11 @@ function isTag(tag: unknown): boolean {
   );
 }
 
-// Not the system's language: an import compares the tag names with those that the export has sorted.
+// Sorts as in English on every computer: an import expects the tag names in the same order as the export.
 const { compare } = new Intl.Collator('en');
 const names = new WeakMap<PortableData, Map<string, string[]>>();
 
-/** The names of the tags of one record, in the order in which they are shown. */
+/** The names of the tags of one record, in alphabetical order. */
 export function portableTagNames(table: string, row: PortableRow, data: PortableData): string[] {
   const found = names.get(data) ?? collectTagNames(data);
   names.set(data, found);
@@ -116,7 +116,7 @@ function collectTagNames(data: PortableData): Map<string, string[]> {
   return new Map([...assigned].map(([key, list]) => [key, list.sort(byName).map((tag) => String(tag.name))]));
 }
 
-// Free text tags of older versions that the author has not settled yet
+// Legacy tags: free text of older versions, of which an upgrade could not convert everything into tags
 
 /** The normalized names in a record's legacy tag text. Null if there is no such record. */
 function legacyNames(data: PortableData, type: LegacySourceType, id: string): Set<string> | null {
@@ -150,6 +150,6 @@ export function validatePortableLegacyUpgrade(value: unknown, data: PortableData
       return known && processedNames.every((name) => known.has(name));
     });
     if (isKnown) return state;
-  } catch {} // reported below
+  } catch {} // the error below reports it
   throw new PortableValidationError(issue('legacy-upgrade', 'legacy-upgrade'));
 }

@@ -46,7 +46,7 @@ const parse = (text: unknown): unknown => {
   }
 };
 
-/** Whether the books of both ends allow a link: one of an item must stay in its book, unless it leads to a note. */
+/** Whether a link is allowed between two books: an item may only be linked to records of its own book, and to notes. */
 export function keepsToBook(link: PortableRow, index: RecordIndex): boolean {
   const ends = [
     { type: link.source_type, id: link.source_id },
@@ -61,7 +61,7 @@ export function keepsToBook(link: PortableRow, index: RecordIndex): boolean {
   return books.includes(undefined) || books[0] === books[1];
 }
 
-/** Finds everything in the rows that would prevent an import. */
+/** Finds malformed rows and invalid references, which would prevent an import. */
 class RecordRules {
   readonly issues: Issue[] = [];
   readonly #reported = new Set<string>();
@@ -294,7 +294,7 @@ export function validateData(data: PortableData, allowDeletedRevisions = false):
   if (first) throw new PortableValidationError(first);
 }
 
-/** All issues that prevent an export. */
+/** The issues for which an export is refused before it writes anything. */
 export function validatePortableSnapshot(
   db: Database,
   preferences: PortableAuthorPreferences,
@@ -317,7 +317,7 @@ const snapshotIssue = (subject: unknown, field: string, rule: Rule, state: State
   state,
 });
 
-/** The record to which the key of a setting with formatted text belongs. Null if the key is invalid. */
+/** Formatted texts of story records are stored as settings. Returns the record that such a setting's key names. */
 export function richOwnerOf(
   key: string,
 ): { type: keyof typeof ENTITY_RICH_FIELDS; id: string; parts: number } | null {

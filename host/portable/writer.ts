@@ -101,7 +101,7 @@ async function buildPortableMarkdown(
   progress.stage = 'staging';
   await removeStaleStagingFolders(destination);
   const staging = await mkdtemp(join(destination, '.lorewick-export-'));
-  // Also if the application is closed meanwhile: no readable part of the work may be left on a USB stick.
+  // Removes the folder even if the application is closed: no readable part of the work may be left on a USB stick.
   const removeAtEnd = () => rmSync(staging, { recursive: true, force: true, maxRetries: 5 });
   process.once('exit', removeAtEnd);
   try {
@@ -126,7 +126,7 @@ async function buildPortableMarkdown(
       ...(sourceWarnings.length && { sourceWarnings }),
     };
   } finally {
-    await rm(staging, { recursive: true, force: true }).catch(() => {}); // a later export removes it
+    await rm(staging, { recursive: true, force: true }).catch(() => {}); // a later export removes what is left
     process.off('exit', removeAtEnd);
   }
 }
@@ -212,7 +212,7 @@ class PortableWriter {
   readonly #entries: RecordEntry[] = [];
   readonly #provenance: Record<string, string> = {};
   readonly #linkNotices: string[] = [];
-  /** The titles of pictures, by the path of the copy. The author may never have seen the file's name. */
+  /** The titles of pictures by the path of the copy, for notices: the author may not know the file's name. */
   readonly #pictureTitles = new Map<unknown, string>();
   /** The formatted texts of story records, by table, id and column. */
   readonly #richTexts = new Map<string, string>();
@@ -264,7 +264,7 @@ class PortableWriter {
     const missingAssets = await this.#writeClosingFiles();
     this.#progress.stage = 'media';
     const after = await this.#workspaceFiles();
-    // The author may have added files meanwhile. Only a restore changes existing ones, and would mix two states.
+    // New files are fine. But if existing ones have changed, as by a restore, the export would mix two states.
     if (![...before].every(([name, mark]) => after.get(name) === mark))
       fail('The workspace was restored during its export.');
     return { missingFiles: missingAssets.map(({ originalName }) => originalName), sourceWarnings };

@@ -19,7 +19,7 @@ export interface NativeBackupManifest {
   projects: string[];
   files: NativeFileInventory;
   databaseAbsent?: true;
-  /** Files that the database refers to, but that were missing when the backup was made. */
+  /** Files that the backup lacks, because they were missing or unreadable when it was made. */
   missing?: string[];
 }
 
@@ -63,8 +63,8 @@ function isSupported(manifest: NativeBackupManifest): boolean {
 }
 
 /**
- * Fails unless a bundle is complete and everything in it can be read. With `allowCorrupt`, the safety copy from before
- * a restore may have a damaged database, as the workspace had.
+ * Fails if a bundle, or a restored workspace with the manifest `expected`, has changed files or a damaged database.
+ * With `allowCorrupt`, the database of a safety copy from before a restore may be damaged, as the workspace's was.
  */
 export async function verifyNativeDirectory(
   root: string,

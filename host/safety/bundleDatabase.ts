@@ -31,7 +31,7 @@ export function assertDatabase(db: Database): void {
   validateTagIntegrity(db);
 }
 
-/** All file paths and picture addresses in a database, as they are stored. */
+/** The paths or web addresses of the pictures, covers and imported files that a database refers to. */
 function assetReferences(db: Database): string[] {
   assertImagesExist(db);
   return [
@@ -173,8 +173,8 @@ export function workspaceOf(path: string): string | null {
 }
 
 /**
- * Finds out from the paths in an old backup without a manifest which workspace it was made of: the folder that most of
- * them lead to. A text that was once imported from any folder named "exports" also seems to name a workspace.
+ * Guesses from the paths in a backup without a manifest which workspace it was made of: `ownRoot` if any leads there,
+ * otherwise the folder that most lead to. A single one may mislead, as that of a text imported from another "exports".
  */
 export function inferNativeRoot(db: Database, ownRoot: string): string {
   const counts = new Map<string, number>();

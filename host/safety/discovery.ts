@@ -39,7 +39,7 @@ export type WorkspaceDiscoveryDecision = { reasonCode: string; reasonDetail: str
   | { kind: 'NeedsRecovery'; path?: undefined }
 );
 
-/** Evaluates a folder. In a worker thread, because a slow drive or a large library would block the host. */
+/** Evaluates what a folder holds. An existing one is read in a worker thread: a large library would block the host. */
 export async function toCandidate(id: string, workspacePath: string): Promise<WorkspaceCandidate> {
   const evaluation = existsWithoutHanging(workspacePath)
     ? await runInWorker('evaluateWorkspaceDataSignals', workspacePath)
@@ -146,8 +146,8 @@ const openActive = (path: string): WorkspaceDiscoveryDecision => ({
 });
 
 /**
- * Chooses the library to open. It never chooses between two that hold writing, and never creates an empty one
- * while anything hints at another.
+ * Chooses the library to open: the active one if it holds writing, otherwise the only other one that does. In doubt, as
+ * between several, the author chooses in Recovery. An empty one is created only if nothing hints at an earlier library.
  */
 function decideWorkspaceDiscovery(
   scan: Omit<WorkspaceScan, 'activePath'> & { userDataPath: string },
@@ -196,7 +196,7 @@ function decideWorkspaceDiscovery(
     active !== undefined &&
     ['empty', 'missing'].includes(active.state) &&
     normalizeWorkspacePath(active.path) === normalizeWorkspacePath(defaultPath);
-  // The active library may be on a drive that isn't connected. One with nothing but settings can't replace it.
+  // The active library may be on a drive that isn't connected. Another with nothing but settings can't replace it.
   const isAway = active?.path && active.state !== 'empty' && !hasUnusedDefault;
   if (sole && isAway && !holdsMoreThanSettings(sole)) return residue;
   if (sole) {

@@ -6,7 +6,7 @@ interface EmptyLibraryGuardResult {
 }
 
 /**
- * Whether Recovery may start an empty library. Any library that can be opened, or restored from a backup, blocks it. A
+ * Whether Recovery may start an empty library. A sound library with writing blocks it, and so does any with a backup. A
  * damaged one without backups doesn't, because the empty library gets its own folder.
  */
 export function evaluateEmptyLibraryGuard(

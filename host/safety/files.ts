@@ -14,7 +14,7 @@ import { DB_NAME } from './paths';
 
 interface NativeFileRecord {
   bytes: number;
-  /** Lower-case hexadecimal. */
+  /** The hash of the file's content, in lower-case hexadecimal. */
   sha256: string;
 }
 
@@ -71,8 +71,8 @@ export const fingerprint = (path: string): Promise<NativeFileRecord> =>
   });
 
 /**
- * The files of `before` that are gone or have changed since. Their records are compared as JSON, so that an additional
- * property counts as a change.
+ * The files of `before` that are gone or have changed since, except the system's own. Their records are compared as
+ * JSON, so that an additional property counts as a change.
  */
 export const changedFiles = (before: NativeFileInventory, now: NativeFileInventory): string[] =>
   Object.keys(before).filter(
@@ -110,7 +110,7 @@ export async function nativeEntries(
 
 const READ_AT_ONCE = 4;
 
-/** Hashes all readable files. Several at a time, so that the disk reads the next ones while one is hashed. */
+/** Hashes the readable files of a workspace or backup, several at a time: the disk reads some while one is hashed. */
 export async function nativeFiles(root: string, entries?: readonly string[]): Promise<NativeFileInventory> {
   const stamps = await nativeEntries(root, entries);
   const names = [...stamps.keys()].filter((name) => stamps.get(name) !== UNREADABLE);
@@ -128,7 +128,7 @@ export async function nativeFiles(root: string, entries?: readonly string[]): Pr
   try {
     await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn));
   } finally {
-    names.length = 0; // after a failure, this ends the other loops
+    names.length = 0; // after a failure, this ends the other `readOn` loops
   }
   return inventory;
 }

@@ -16,7 +16,7 @@ export const BACKUP_PREPARATION_FAILED =
 
 type Stage = 'prepare' | 'capture' | 'confirm' | 'release';
 
-/** The interface could not save and lock itself for a backup. The author reads the message; `reason` is for support. */
+/** A backup failed in the interface, as by unsaved writing. The author reads the message; `reason` is for support. */
 export class RendererBackupError extends Error {
   constructor(
     readonly stage: Stage,

@@ -85,8 +85,8 @@ export const clearRestoreJournal = (workspacePath: string): Promise<void> =>
   rm(restoreJournalPath(workspacePath), { force: true });
 
 /**
- * Returns null if there is no journal. The files that a journal names get moved and deleted, so one that names any
- * outside its own workspace is refused.
+ * Returns null if there is no journal. Refuses one whose safety copy, staging folder or old files lie outside the
+ * workspace, because the end of a restore moves and deletes such files.
  */
 export async function readRestoreJournal(workspacePath: string): Promise<RestoreJournal | null> {
   if (!hasRestoreJournal(workspacePath)) return null;
@@ -113,7 +113,7 @@ export async function readAbandonedJournal(workspacePath: string): Promise<Resto
   }
 }
 
-/** Whether the restore's process has ended. This process counts as well: it asks only after its restore has failed. */
+/** Whether the restore's process surely has ended, or is this one, which asks only after its restore has failed. */
 function isAbandoned({ writer = '' }: RestoreJournal): boolean {
   const [pid = ''] = writer.split(' ');
   if (!writer || writer === writerNamed(process.pid)) return true;
@@ -143,7 +143,7 @@ function checkJournal(journal: RestoreJournal, workspacePath: string): RestoreJo
   };
 }
 
-/** Adapts a journal's path if the workspace has moved from `former` since. It must be a direct child of `folder`. */
+/** Adapts a path in a journal, a direct child of `former`, to `folder`: the workspace may have moved since. */
 function childOf(
   folder: string,
   former: string,

@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 export const DB_NAME = 'lorewick.db';
 export const BACKUP_EXT = '.lorewick-backup';
 
-/** Names in the application data folder. The first was the only workspace of older versions. */
+/** The folder of the only workspace that older versions had, in the application data folder. */
 export const LEGACY_WORKSPACE_DIR = 'the-lorewick-workspace';
 export const MANAGED_WORKSPACES_DIR = 'workspaces';
 export const DIAGNOSTICS_FILE = 'workspace-discovery-diagnostics.json';

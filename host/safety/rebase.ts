@@ -33,7 +33,7 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
   };
   const rewrites = { path, html: inHtml(path), json: inJson(path) };
   for (const [table, column, kind, condition = 'true'] of COLUMNS) {
-    // Every such path contains the name of a data folder. Most chapters don't, and needn't be read or parsed.
+    // The path of a workspace file contains the name of a data folder. Most chapters don't, and needn't be parsed.
     const hasPath = NATIVE_FOLDERS.map((folder) => `instr(${column}, '${folder}')`).join(' OR ');
     const rows = db.rows(
       `SELECT rowid AS row, ${column} AS text FROM ${table} WHERE (${condition}) AND (${hasPath})`,
@@ -47,12 +47,13 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
 }
 
 /**
- * Corrects the full paths under which pictures are stored, after the author has moved or copied the workspace. Pictures
- * outside the workspace aren't shown.
+ * Corrects the full paths under which pictures are stored, after the author has moved or copied the workspace. The old
+ * paths lead out of the workspace, and pictures there aren't shown.
  */
 export function followMovedWorkspace(db: Database, workspacePath: string): void {
   const named = db.rows(
-    // Only these types have covers. For any other document, SQLite would read its whole text to get to this column.
+    // Covers of books and articles. Sections also have images in this column, but these are in `media_assets` too, and
+    // SQLite would read each section's whole text to get to the column.
     `SELECT file_path AS path FROM media_assets
      UNION SELECT cover_image_path FROM documents WHERE type IN ('manuscript', 'article')
      UNION SELECT restore_payload ->> '$.image.asset.filePath' FROM activity_events
@@ -69,13 +70,13 @@ export function followMovedWorkspace(db: Database, workspacePath: string): void 
 
 /**
  * Whether a former workspace folder is missing on this computer. Its paths are then corrected even if the pictures are
- * missing too: a sync program may bring them later. Network paths aren't checked, for Windows would log in there.
+ * missing too: a sync program may bring them later. Network paths count as missing: to check one, Windows would log in.
  */
 const isNotHere = (root: string): boolean => root.startsWith('\\\\') || !existsSync(root);
 
 const PATH_ATTRIBUTES = ['src', 'data-file-path', 'href'];
 
-/** Returns a text without such paths unchanged: serializing it could change its spelling. */
+/** Rewrites the file paths in HTML. A text without any stays as it is: serializing it could change its spelling. */
 const inHtml =
   (rebase: Rewrite): Rewrite =>
   (html) => {

@@ -28,7 +28,7 @@ interface RecoveryDesktop {
   /** Returns "" on success, otherwise the system's error message. */
   openPath(path: string): Promise<string>;
   openExternal(address: string): Promise<unknown>;
-  /** An address to use instead of `APP_VERSION_CHECK_URL`. */
+  /** For tests: an address to use instead of `APP_VERSION_CHECK_URL`. */
   versionFeed(): string | null;
 }
 
@@ -149,7 +149,7 @@ const CHECKED_AT_ONCE = 3;
 
 /**
  * Reduces each library's backups to those worth offering: all sound ones, and of the damaged ones that are newer than
- * these, the one with most of the newest texts.
+ * these, the one with most of the newest texts. Backups of somebody else's books are left out.
  */
 export async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
   const queue = candidates
@@ -188,7 +188,7 @@ function selectBackups(found: CheckedBackup[]): Backup[] {
   return best ? [...sound, { path: best.path, createdAt: best.createdAt, lost: best.lost }] : sound;
 }
 
-/** Removes imported backups without any of the library's own projects: they may hold somebody else's books. */
+/** Removes imported backups that share no project with the library's own ones, if it has any: other people's books. */
 function withoutForeign(found: CheckedBackup[]): CheckedBackup[] {
   const isImported = ({ backup }: CheckedBackup) => basename(backup.path).startsWith(IMPORTED_PREFIX);
   const own = found.filter((one) => !isImported(one)).flatMap(({ projects }) => projects);
@@ -208,7 +208,7 @@ const isSecondChoice = ({ path }: Backup): boolean =>
     basename(path).startsWith(prefix),
   );
 
-/** All backups, the best first: the active library's before others, sound before damaged, new before old. */
+/** All backups, the best first: sorted by active library, soundness, `isSecondChoice` and date. */
 function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {
   const { activePath } = readConfigFile(userDataPath);
   const rankOf = ({ library, backup }: BackupChoice): number =>
@@ -229,7 +229,7 @@ function restorable(candidates: RecoveryCandidate[], userDataPath: string): Back
   );
 }
 
-/** Returns a damaged library that can still be opened in part, if it has more of the newest texts than the backup. */
+/** Returns a damaged library that can still be opened in part, if it has more of the newest texts than `latest`. */
 async function findBetterLibrary(
   candidates: RecoveryCandidate[],
   latest: BackupChoice | null,

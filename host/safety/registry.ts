@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { CONFIG_FILE, changeRegistry, readRegistry, writeRegistry } from '../database/registry/registryFile';
 import { normalizePath } from './paths';
 
-/** The registry file as discovery reads it, with the information whether it exists and is readable. */
+/** The registry file, which lists the known workspaces, as discovery reads it. */
 interface WorkspaceConfigFile {
   present: boolean;
   readable: boolean;

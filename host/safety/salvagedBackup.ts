@@ -77,7 +77,7 @@ interface Losses {
   lost: string[];
 }
 
-/** Finds what a backup has lost. `ownRoot` is its workspace, unless manifest or database name another one. */
+/** Finds what a backup has lost. `ownRoot` counts as its workspace, unless manifest or database name another one. */
 export async function findLosses(root: string, db: Database, ownRoot: string): Promise<Losses> {
   const manifest = await readNativeManifest(root, true);
   const files = await nativeFiles(root);
@@ -92,7 +92,7 @@ export async function findLosses(root: string, db: Database, ownRoot: string): P
   return { sourceRoot, missing, changed, lost: titlesOf(db, lost) };
 }
 
-/** The titles for files. A cover or an imported article has the document's id as its file name. */
+/** The titles of the records to which files belong. Covers and imported articles are named by the document's id. */
 export function titlesOf(db: Database, names: string[]): string[] {
   if (names.length === 0) return [];
   const pictures = db.rows('SELECT file_path AS file, title FROM media_assets');

@@ -11,7 +11,7 @@ import { isSystemFile } from './bundleRules';
 import { hasRestoreJournal, RESTORE_UNFINISHED } from './journal';
 import { BACKUP_EXT, databaseFilePath } from './paths';
 
-/** Written by the sample content and by saving, never by an author. */
+/** Settings that don't count as an author's work: the program writes them by itself. */
 const SEED_SETTING_KEYS: readonly string[] = [
   'professional_demo_v1',
   'professional_demo_v1_cleanup',

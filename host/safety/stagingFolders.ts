@@ -9,7 +9,7 @@ export const BACKUP_STAGING_PREFIX = '.native-backup-';
 export const EXPORT_STAGING_PREFIX = '.native-export-';
 export const IMPORT_STAGING_PREFIX = '.native-import-';
 
-/** Begin the names of folders that operations fill or need only until their result is complete. */
+/** The name prefixes of temporary folders, which operations need only until their result is complete. */
 const PREFIXES = [
   BACKUP_STAGING_PREFIX,
   EXPORT_STAGING_PREFIX,

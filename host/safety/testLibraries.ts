@@ -71,7 +71,7 @@ export class DataFolder {
 }
 
 export const test = plainTest.extend<{ data: DataFolder }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the names taken here tell what else a fixture needs
+  // biome-ignore lint/correctness/noEmptyPattern: Vitest reads there which other fixtures this one needs
   data: async ({}, use) => {
     const data = new DataFolder();
     await use(data);

@@ -53,13 +53,13 @@ export async function cleanUp(journal: RestoreJournal): Promise<void> {
   await remove(journal.oldPath);
 }
 
-/** Files that could not be read are missing in the safety copy. They return, unless the backup has replaced them. */
+/** Unreadable files are missing in the safety copy. Moves them back from `oldPath`, unless the backup replaced them. */
 async function putUnreadableFilesBack(journal: RestoreJournal): Promise<void> {
   const { workspacePath, snapshotPath, oldPath } = journal;
   const kept = await nativeEntries(snapshotPath);
   const replaced = [...(await nativeEntries(oldPath)).keys()];
   const unread = replaced.filter((name) => !kept.has(name) && !isOccupied(join(workspacePath, name)));
-  // With these files, the workspace no longer matches the manifest that it was verified with.
+  // With these files, the workspace no longer matches `expected`, so the next opening must not check it.
   if (unread.length > 0 && journal.phase === 'done')
     await writePhase({ ...journal, expected: undefined }, 'done');
   for (const name of unread) {
@@ -115,7 +115,7 @@ async function rollbackDatabase(
   await removeWithRetry(live);
 }
 
-/** Compares the workspace's files with the safety copy. Unreadable ones count as different. */
+/** Whether the workspace's files equal those of the safety copy. False also if they can't be compared. */
 async function isSame(
   workspacePath: string,
   snapshotPath: string,

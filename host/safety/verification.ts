@@ -10,9 +10,9 @@ interface BackupVerificationInput {
   backupPath: string;
   /** The workspace that the backup belongs to or would replace. */
   sourceWorkspacePath: string;
-  /** A backup without any writing is suspicious when its workspace has some. */
+  /** Unless this is false, a backup without any writing is refused if its workspace has some. */
   requireUserDataIfSourceHasData?: boolean;
-  /** Whether that workspace has writing, if the caller knows. Otherwise it is evaluated. */
+  /** Whether the workspace has writing, if the caller knows. Otherwise the workspace is evaluated. */
   sourceHasUserData?: boolean;
   /** Accepts a damaged backup if a part of it can still be read: there may be no better one. */
   acceptsLoss?: boolean;
@@ -23,7 +23,7 @@ type BackupVerificationResult = { backupPath: string } & (
   | { ok: false; error: string }
 );
 
-/** Checks a backup, which is a folder, or a single database file if an older version has made it. */
+/** Checks a backup: a folder, or a single database file, as conflict copies and backups of older versions are. */
 export async function verifyLorewickBackupBundle(
   input: BackupVerificationInput,
 ): Promise<BackupVerificationResult> {

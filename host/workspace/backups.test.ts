@@ -98,7 +98,7 @@ test('A backup of another workspace finds its pictures in the one that it is res
   expect(ws.database.rows("SELECT content, source_path FROM documents WHERE type = 'article'")).toEqual([
     { content: album, source_path: join(outside, 'first.md') },
   ]);
-  // The deleted page had the same text as the book, with the same picture.
+  // The deleted page had the book's text. Once restored, it must have the same new path for the picture.
   const [deletion] = ws.database.rows("SELECT id FROM activity_events WHERE kind = 'deleted'");
   await ws.restoreActivity({ activityId: String(deletion?.id) });
   const texts = "SELECT DISTINCT content FROM documents WHERE type IN ('manuscript', 'chapter')";
@@ -138,7 +138,7 @@ test('An older backup of the database alone is restored, although one of its pic
   const [picture] = ws.database.rows(
     "SELECT file_path AS path FROM media_assets WHERE file_path LIKE '%media%'",
   );
-  // A folder of the author's own that has the name of a workspace folder.
+  // "exports" is the author's own folder here, although a workspace folder has the same name.
   await tamper(
     ws,
     "UPDATE documents SET source_path = '/home/ann/exports/sea.docx' WHERE type = 'manuscript'",

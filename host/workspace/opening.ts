@@ -22,7 +22,7 @@ import { seedDefaultWorkspace } from './seeding';
 
 export interface OpeningOptions {
   nativeRestore?: boolean;
-  /** Opens a library that has lost texts with the part that can be read. Otherwise that is an error. */
+  /** Opens what can be read of a library that has lost texts. Without this option, opening it fails. */
   acceptsLoss?: boolean;
   /** Gets the database before it is upgraded, and can refuse it by throwing. The file then stays as it is. */
   judge?: (database: MemoryDatabase) => void;

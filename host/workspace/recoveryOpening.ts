@@ -41,7 +41,7 @@ async function openAndActivate(
 ): Promise<WorkspaceSnapshot> {
   await opener.open(path, allowCreate, acceptsLoss);
   const snapshot = await opener.snapshot();
-  // Also lists the other libraries that Recovery has found: after it, the author could not reach them.
+  // Adds the other libraries that Recovery has found to the recent ones, where the author can open them later.
   const found = nonemptyCandidates(await scanRecoveryCandidates(opener.userDataPath));
   await writeWorkspaceConfigActive(
     opener.userDataPath,
@@ -125,7 +125,7 @@ export async function restoreLatestBackup(
   return { ok: true, restarted: false, ...(wasThere && { replacedPath: dirname(safetyCopy) }) };
 }
 
-/** Starts an empty library if the author confirms it and no other library can be opened or restored. */
+/** Starts an empty library if the author confirms it and `evaluateEmptyLibraryGuard` finds no other to recover. */
 export async function startEmptyLibrary(
   opener: WorkspaceOpener,
   input?: { confirmed?: unknown },

@@ -25,7 +25,7 @@ import { ensureOnboardingBackfill } from './introductions';
 
 /** A workspace's content for the interface. Unreadable settings are left out, so that the books can still open. */
 export async function getWorkspaceSnapshot(ws: WorkspaceDatabase): Promise<WorkspaceSnapshot> {
-  // Read before the database, whose parts are then read without a wait between them, and so are consistent.
+  // The settings file is read first: a wait between the readings of the database would make its parts inconsistent.
   const authorState = await readAuthorState(ws);
   ensureOnboardingBackfill(ws);
   const project = tryGetActiveProject(ws);

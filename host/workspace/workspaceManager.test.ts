@@ -61,7 +61,7 @@ test('a long list is shown short and kept whole', async () => {
   for (let i = 0; i < 10; i++) await createAndOpen(`Book ${i}`);
   expect((await names()).slice(0, 2)).toEqual(['Book 9', 'Book 8']);
   expect(await names()).toHaveLength(8);
-  expect(JSON.parse(await readFile(registry(), 'utf8')).recentWorkspacePaths).toHaveLength(11); // with the default one
+  expect(JSON.parse(await readFile(registry(), 'utf8')).recentWorkspacePaths).toHaveLength(11); // plus the default
 });
 
 test('deleting the active workspace makes the next one active', async () => {
@@ -108,7 +108,7 @@ test('an import is listed after the active workspace when it is whole, and leave
   await createAndOpen('Mine');
   await createAndOpen('Active');
   const path = await manager.importPortableWorkspace(' Theirs ', async (staging) => {
-    expect(dirname(staging)).toBe(join(data, 'workspaces')); // this folder may be a link to another disk
+    expect(dirname(staging)).toBe(join(data, 'workspaces')); // on the same disk, as a rename requires
     await writeFile(join(staging, 'lorewick.db'), 'x');
   });
   expect(await names()).toEqual(['Active', 'Theirs', 'Mine']);

@@ -179,7 +179,7 @@ export class WorkspaceManager {
     return writeRegistry(this.#configPath, registry);
   }
 
-  /** The registry without the folders that are gone. */
+  /** The registry without recent folders that are gone or don't respond. */
   async #readExisting(): Promise<WorkspaceRegistry> {
     const stored = await this.#read();
     const { activeWorkspacePath: last } = stored;

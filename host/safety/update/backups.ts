@@ -28,7 +28,7 @@ export interface PreUpdateBackupResult {
   error?: string;
 }
 
-/** The folders of all candidates that exist and answer, each once. */
+/** The folders of all candidates that exist on a responsive drive, each once. */
 const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]): string[] => [
   ...new Set(
     candidates
@@ -39,7 +39,7 @@ const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]
 
 type Copy = { ok: true; backupPath: string } | { ok: false; skipped: boolean; error: string };
 
-/** Makes a checked backup of every library on this computer, before an update replaces the application. */
+/** Backs up all known libraries before an update replaces the application. Skips damaged and missing ones. */
 export async function backupAllWorkspaces(
   userDataPath: string,
   activeDatabase: LorewickDatabase,

@@ -3,11 +3,11 @@ import type { ActionResult } from '../../../shared/records';
 
 export const MANUAL_UPDATE_ERROR = 'Could not open update download.';
 
-/** The maker's download folder, with the installers of all versions. */
+/** The address of the folder from which the maker's installers are downloaded. */
 export const INSTALLER_FOLDER = new URL('/the-lorewick/updates/', APP_VERSION_CHECK_URL).href;
 
 interface Installer {
-  /** Its key in the "downloads" of the maker's version document. */
+  /** The installer's key in the "downloads" of the maker's version document. */
   entry: string;
   architecture: string;
   fileName(version: string): string;
@@ -57,7 +57,7 @@ export function resolveInstaller(document: unknown, platform: string, arch: stri
   }
 }
 
-/** Opens the installer's address in the author's browser, or the download page if there is none. */
+/** Opens the installer's address in the author's browser, or the download page if that isn't possible. */
 export async function openManualUpdate(
   platform: string,
   arch: string,

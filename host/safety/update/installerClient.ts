@@ -12,7 +12,7 @@ const FEED_LIMIT_MS = 15_000;
 interface InstallerClientOptions {
   /** The address of the maker's folder of installers. */
   folder: string;
-  /** The maker's public key. */
+  /** The maker's public key, to check the signature of a release. */
   key: string;
   currentVersion: string;
   /** The folder for downloads. A function, because it isn't known yet when the client is created. */
@@ -57,7 +57,7 @@ export class InstallerClient implements UpdateClient {
   async quitAndInstall(): Promise<void> {
     if (!this.ready) throw new Error('No update is ready to install.');
     const { path, release } = this.ready;
-    await requireWhole(path, release); // again, since the file may have been changed since the download
+    await requireWhole(path, release); // the file may have been changed since the download
     await this.options.install(path);
   }
 

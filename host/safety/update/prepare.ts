@@ -18,7 +18,7 @@ interface UpdateInstallInput {
   onReadyToInstall(): void;
 }
 
-/** Backs up every library on this computer, then installs the update. After a failed backup nothing is installed. */
+/** Installs the downloaded update, but only if `backupAllWorkspaces` has succeeded before. */
 export async function prepareAndInstallUpdate(input: UpdateInstallInput): Promise<ActionResult> {
   const { updater, window, activeDatabase } = input;
   if (!updater.isUpdateReadyToInstall()) return { ok: false, error: 'No update is ready to install.' };

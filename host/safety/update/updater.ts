@@ -22,7 +22,7 @@ export interface UpdateDesktop {
   readonly version: string;
   /** Only packaged Windows builds use one. Without a client, the author's browser downloads the installer. */
   readonly client: UpdateClient | null;
-  /** An address to use instead of `APP_VERSION_CHECK_URL`. */
+  /** For tests: an address to use instead of `APP_VERSION_CHECK_URL`. */
   versionFeed(): string | null;
   openExternal(address: string): Promise<boolean>;
   mainWindow(): { readonly alive: boolean; send(event: string, payload: unknown): void } | null;
@@ -48,7 +48,7 @@ export class Updater {
     });
   }
 
-  /** Not on Linux: there only the interface checks for updates. */
+  /** Does nothing on Linux, where only the interface checks for updates. */
   scheduleBackgroundUpdateChecks(): void {
     if (this.desktop.platform === 'linux') return;
     const check = () => {

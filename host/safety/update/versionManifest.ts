@@ -6,7 +6,7 @@ export interface VersionManifest {
   downloads?: Record<string, { current?: string; architecture?: string; previous?: string } | undefined>;
 }
 
-/** Returns an empty document if the server can't be reached within `limitMs`. */
+/** Returns an empty document if the server doesn't send a valid one within `limitMs`. */
 export async function fetchVersionManifest(address: string, limitMs: number): Promise<VersionManifest> {
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(limitMs) });
