@@ -134,7 +134,8 @@ test('whoever goes on to a question while his comment is saved stays in it', asy
   await beginComment(page, 'Which road?');
   await page.evaluate(() => {
     const send = globalThis.__lorewickRequest;
-    globalThis.__lorewickRequest = (message) => void setTimeout(() => send(message), 500);
+    const typing = new Promise((resolve) => addEventListener('input', resolve, { once: true }));
+    globalThis.__lorewickRequest = (message) => void typing.then(() => send(message));
   });
   await press(page, 'Save comment');
   const question = await page.waitForSelector('::-p-aria(AI prompt[role="textbox"])');
