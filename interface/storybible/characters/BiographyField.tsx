@@ -5,7 +5,7 @@ import styles from './profile.module.css';
 const load = () => import('../../editor/richField/RichTextField');
 const LoadedField = lazy(async () => ({ default: (await load()).RichTextField }));
 
-/** Lazy loading: the text editor is larger than the rest of the page, and the list of characters doesn't need it. */
+/** Lazy loading: the text editor is large, and the list of characters doesn't need it. */
 export const BiographyField = (field: ComponentProps<typeof RichTextField>) => (
   <Suspense fallback={<div className={styles.awaited} />}>
     <LoadedField {...field} />
@@ -15,6 +15,6 @@ export const BiographyField = (field: ComponentProps<typeof RichTextField>) => (
 /** Preloads the text editor while the author still reads the profile. */
 export function usePreparedBiographyField(): void {
   useEffect(() => {
-    load().catch(() => {}); // the field loads the editor again when it is shown
+    load().catch(() => {}); // a failure is ignored: the field tries again when it is shown
   }, []);
 }

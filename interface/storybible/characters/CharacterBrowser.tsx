@@ -65,7 +65,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
     () => filterCharacterWorkspace(characters, { ...drawn, pinnedIds }),
     [characters, drawn, pinnedIds],
   );
-  // Renders first as many characters as a window shows, so that the page opens fast, and the others right after.
+  // Renders only a few characters at first, so that the page opens fast, and more of them right after.
   const isWhole = useDeferredValue(true, false);
   const shown = visibleCharacterPage(found, isWhole ? drawn.visibleCount : FIRST);
 

@@ -144,7 +144,7 @@ export function CharacterProfile({
   );
 }
 
-/** Focuses the name when the page opens, the first field of a new draft, "Edit" after it, and invalid fields. */
+/** Focuses the name when the page opens, the first field when editing begins, "Edit" after it, and invalid fields. */
 function useProfileFocus(
   id: string,
   characterId: string,

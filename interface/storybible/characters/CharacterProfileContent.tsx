@@ -39,7 +39,7 @@ interface CharacterProfileContentProps {
   mediaAssets: readonly MediaAssetRecord[];
 }
 
-/** All texts about a character, in sections. Except for the biography, empty ones are shown only during editing. */
+/** The texts about a character, in sections. Except for the biography, empty ones are shown only during editing. */
 export function CharacterProfileContent({
   character,
   editor,

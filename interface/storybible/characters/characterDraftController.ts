@@ -38,8 +38,8 @@ export interface DraftSurroundings {
 }
 
 /**
- * Edits one character in its profile. The draft is kept until it is saved or discarded, also after a failed save or an
- * attempt to leave the page.
+ * Edits one character in its profile. Changes are kept until they are saved or discarded, also after a failed save or
+ * an attempt to leave the page.
  */
 export class CharacterDraftController extends GuardedDraft {
   readonly store = createStore<DraftState>({

@@ -196,7 +196,7 @@ export class CharactersScreen {
       .resolve({ ...field, entityId, projectId, manuscriptId })
       .catch(() => null);
     this.isExporting = false;
-    // By now the page may show another character, or a newer version of this one.
+    // Nothing is exported if the page now shows another character, or a newer version of this one.
     const shown = this.find(this.store.getState().selectedId);
     if (shown?.id !== entityId || shown.updatedAt !== character.updatedAt) return;
     const html = buildCharacterSheetHtml(character, {

@@ -55,7 +55,7 @@ export function searchContributors(
   );
 }
 
-/** The titles of the books that credit each contributor. Other documents, such as posts, are left out. */
+/** The titles of the books that credit each contributor. Other documents are left out. */
 export function linkBookTitles(
   credits: readonly ContributorDocumentLink[],
   books: readonly DocumentRecord[],

@@ -50,7 +50,7 @@ export function StoryBibleCustomFieldsSection({
   const save = async (changed: CustomFieldDef[]) => {
     const removed = definitions.filter(({ id }) => !changed.some((kept) => kept.id === id));
     const names = removed.map(({ label }) => label).join(', ');
-    // The texts of a removed field can't be edited any more: a new field with the same name has another id.
+    // Asks first: a removed field's texts are out of reach, because a new field with its name gets another id.
     const question = t('storyBible.customFields.removeConfirm', { names });
     if (names && !(await ask(question, t('book.covers.remove')))) return;
     try {

@@ -22,7 +22,7 @@ export interface StoryBibleEntityAvatarProps {
 
 const NO_ASSETS: readonly MediaAssetRecord[] = [];
 
-/** The initials of the first two words. Whole words are uppercased: only then do Greek capitals lose their accents. */
+/** The initials of the first two words. Whole words are uppercased, because a Greek "ή" alone keeps its accent. */
 export const initialsOf = (name: string): string =>
   name
     .toLocaleUpperCase('el')

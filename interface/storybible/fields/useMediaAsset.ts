@@ -27,7 +27,7 @@ export function useMediaAsset(
     let isWanted = true;
     window.lorewick.media.get(id).then(
       (asset) => isWanted && setAnswer(asset),
-      () => {}, // without the image, the initials stay
+      () => {}, // without the image, its placeholder stays
     );
     return () => {
       isWanted = false;

@@ -9,7 +9,7 @@ import { foldText } from '../../../shared/text/fold';
 import { byName } from '../fields';
 import { memoize } from '../locations/tree';
 
-/** The texts of an item. "tags" is an older field that no form shows; every save sends it back unchanged. */
+/** The texts of an item. "tags" is an older field that no form shows: saving an item keeps it unchanged. */
 const ITEM_FIELDS = [
   'name',
   'aliases',

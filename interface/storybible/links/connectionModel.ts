@@ -106,7 +106,7 @@ function groupOf(target: CharacterConnectionTarget, link: LinkRecord): Character
   return isRelationship ? 'relationships' : target.type;
 }
 
-/** Returns what a character is linked to, sorted by group and name. If it has a book, those of others are left out. */
+/** Returns a character's connections, sorted by group and name. If it has a book, records of others are left out. */
 export function getCharacterConnections(
   character: Pick<CharacterRecord, 'id' | 'projectId' | 'manuscriptId' | 'homeLocationId'>,
   links: readonly LinkRecord[],

@@ -20,7 +20,7 @@ const ENTITY_LINK_SCOPE_TERMS = ['chapter', 'scene', 'draft', 'document', 'text'
 const hasWord = (text: string, word: string): boolean =>
   new RegExp(`(?<![a-z0-9_])${word}(?![a-z0-9_])`).test(text);
 
-/** Whether a request asks to find and link the characters or locations of the text. */
+/** Whether an English request asks to find or link the characters or locations of a text. */
 export function detectStoryEntityLinkIntent(prompt: string): boolean {
   const text = prompt.toLowerCase();
   return [ENTITY_LINK_ACTION_TERMS, ENTITY_LINK_TARGET_TERMS, ENTITY_LINK_SCOPE_TERMS].every((words) =>

@@ -12,7 +12,7 @@ export const phrasePattern = (phrase: string): string =>
 export const wholePhraseExpression = (patterns: readonly string[]): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{N}_])(?:${patterns.join('|')})(?![\\p{L}\\p{N}_])`, 'giu');
 
-/** Folds case as a case-insensitive search does, which takes "ß" for "ẞ" and "ς" for "σ". */
+/** Folds case at least as far as a case-insensitive search, which takes "ß" for "ẞ" and "ς" for "σ". */
 const fold = (text: string) => text.toLowerCase().toUpperCase().toLowerCase().replaceAll('ς', 'σ');
 
 /** Cache: a text is searched for thousands of names, and most are ruled out because their first word isn't in it. */

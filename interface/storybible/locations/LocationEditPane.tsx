@@ -37,7 +37,7 @@ interface EditPaneProps {
   draft: LocationEditDraft;
   projectId: string;
   manuscripts: readonly DocumentRecord[];
-  /** Whether the author can choose the location's book. False if the page shows one book's locations only. */
+  /** Whether the author can choose the location's book. False on the page of one book. */
   withBooks: boolean;
 }
 

@@ -15,7 +15,7 @@ interface ExplorerProps {
   state: LocationsState;
   lists: LocationLists;
   manuscripts: readonly DocumentRecord[];
-  /** Whether to offer the book filter. False if the page shows one book's locations only. */
+  /** Whether to offer the book filter. False on the page of one book. */
   withBooks: boolean;
   isEditing: boolean;
   onRetry?(): void;

@@ -19,7 +19,7 @@ interface LocationHierarchyNoticeProps {
   /** All locations of the project. */
   locations: readonly LocationRecord[];
   books: Books;
-  /** The location is stored with a conflict, so the author's changes didn't cause it. */
+  /** The location is already stored with a conflict, and the notice says so. */
   legacy?: boolean;
   /** If given, only fixes that keep the location in this book (null: in none) are offered. */
   fixedScope?: string | null;

@@ -163,7 +163,7 @@ function dragHandlers(screen: LocationsScreen) {
       if (!id || !canDrag(screen)) return event.preventDefault();
       event.dataTransfer.effectAllowed = 'move';
       event.dataTransfer.setData(LOCATION_DRAG_TYPE, id);
-      // Deferred, because browsers cancel a drag when the page changes during `dragstart`.
+      // Deferred, because a browser may cancel the drag if the page changes during `dragstart`.
       setTimeout(() => screen.set({ draggingLocationId: id }));
     },
     onDragOver(event: DragEvent) {

@@ -32,7 +32,7 @@ const sameOwner = (one: LocationEditOwner, other: LocationEditOwner): boolean =>
   one.workspacePath === other.workspacePath && one.projectId === other.projectId;
 
 /**
- * Edits one location at a time. The draft is kept until it is saved or discarded, also after a failed save or an
+ * Edits one location at a time. Changes are kept until they are saved or discarded, also after a failed save or an
  * attempt to leave the screen.
  */
 export class LocationEditSession extends GuardedDraft {

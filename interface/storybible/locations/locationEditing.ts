@@ -66,7 +66,7 @@ export const applyHierarchy = (
   { manuscriptId, parentLocationId, moveSubtree }: LocationHierarchyProposal,
 ): void => scope(manuscriptId, parentLocationId, moveSubtree === true);
 
-/** Remembers the parent and book before the change, so that the hierarchy notice can undo it. */
+/** Remembers the parent and book before the change, so that "Cancel" in the hierarchy notice can restore them. */
 function changeHierarchy(screen: LocationsScreen, change: Partial<LocationHierarchyProposal>): void {
   const { session, projectId } = screen.around();
   if (!session.draft) return;

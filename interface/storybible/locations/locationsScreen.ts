@@ -62,7 +62,7 @@ export interface LocationsState {
   pendingDrop: PendingDrop | null;
 
   duplicateWarning: string | null;
-  /** The draft's parent and book before it last changed one of them, for undoing that. */
+  /** The parent and book before one of the two fields last changed: "Cancel" in the hierarchy notice restores them. */
   previousHierarchy: LocationHierarchyProposal | null;
   /** The location whose parent picker opens together with its edit pane. */
   parentPickerIntent: string | null;
@@ -167,7 +167,7 @@ export class LocationsScreen {
     }
   }
 
-  /** Keeps a saved location in view: a list that is filtered by book switches to the location's book. */
+  /** Keeps a saved location in view: on the page of all books, a book filter switches to the location's book. */
   private followBook(manuscriptId: string | null): void {
     const isFiltered = this.state.bookFilter !== 'all';
     if (this.around().entryContext === 'global' && isFiltered) this.set({ bookFilter: manuscriptId });
@@ -182,7 +182,7 @@ export class LocationsScreen {
 
   revealLocation = (id: string): void => this.around().session.requestLeave(() => this.showInTree(id));
 
-  /** Selects a location in the tree, and resets all filters that would hide it. */
+  /** Selects a location in the tree, and resets the filters that could hide it. */
   showInTree(id: string): void {
     const { bookFilter } = this.state;
     const isListed = filterLocationsForBook(this.list.records, bookFilter).some(

@@ -91,7 +91,7 @@ export function buildLocationTree(locations: Locations, compare: Compare = byNam
     !parentLocationId || parentLocationId === id || !known.has(parentLocationId);
   const tree = locations.filter(isRoot).sort(compare).map(grow);
   if (shown.size === known.size) return tree;
-  // Locations in a cycle have no root above them. The first of each cycle becomes one.
+  // Locations in or below a cycle have no root above them, so the first one that is still missing becomes a root.
   for (const location of [...locations].sort(compare)) if (!shown.has(location.id)) tree.push(grow(location));
   return tree;
 }
@@ -200,7 +200,7 @@ type LocationDropPlan =
   | { kind: 'unchanged' }
   | {
       kind: 'move' | 'confirm_subtree';
-      /** The new book of the location and all its sub-locations. */
+      /** The book of the location and all its sub-locations after the drop. */
       manuscriptId: string | null;
       descendantCount: number;
     };

@@ -113,7 +113,7 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
 
 const FIRST = 60;
 
-/** Renders first as many rows as a window shows, so that the page opens fast, and the others right after. */
+/** Renders only the first rows of a list at once, so that the page opens fast, and the others right after. */
 export function useProgressiveRows<Stored>(records: readonly Stored[]): readonly Stored[] {
   const isWhole = useDeferredValue(true, false);
   return isWhole ? records : records.slice(0, FIRST);

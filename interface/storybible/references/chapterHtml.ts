@@ -4,7 +4,7 @@ import type { StoryReferenceOccurrence } from './storyReferences';
 
 export interface StoryReferenceTextSegment {
   text: string;
-  /** Index in the list of all text nodes of the document. */
+  /** Index among the document's text nodes that a scan reads: those in code blocks, for one, don't count. */
   textNodeIndex: number;
   /** Text nodes with the same `flowId` have no block or line break between them. */
   flowId: number;
@@ -91,7 +91,7 @@ export function applyStoryReferenceMarksToHtml(
   allRanges.sort((one, next) => next.textNodeIndex - one.textNodeIndex || next.from - one.from);
   for (const { textNodeIndex, from, to, occurrence } of allRanges) {
     const node = entries[textNodeIndex]?.node;
-    if (!node || to > node.length) throw new ReferencesRefused('staleScan'); // two occurrences overlap
+    if (!node || to > node.length) throw new ReferencesRefused('staleScan'); // only if two occurrences overlap
     node.splitText(to);
     const name = node.splitText(from);
     const mention = mentionOf(occurrence, root.ownerDocument);

@@ -13,7 +13,7 @@ import {
 } from './searchTerms';
 import { buildTermMatcher, type TermMatch } from './termMatcher';
 
-/** A part of one text node. `textNodeIndex` counts all text nodes of the document. */
+/** A part of one text node. `textNodeIndex` counts the text nodes that a scan reads. */
 interface StoryReferenceTextNodeRange {
   textNodeIndex: number;
   from: number;

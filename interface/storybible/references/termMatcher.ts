@@ -11,7 +11,7 @@ const TOKEN = /[\p{L}\p{N}_]+|\S/gu;
 
 /**
  * Returns a function that finds the terms in a text as whole phrases. Where several match, the longest wins. At each
- * word only the terms that begin with it are tried: one pattern for thousands of names would take minutes for a book.
+ * word only the terms that begin with it are tried: one pattern for thousands of names would be far slower.
  */
 export function buildTermMatcher(terms: Iterable<string>): (text: string) => Generator<TermMatch> {
   const byFirstToken = new Map<string, RegExp[]>();

@@ -49,7 +49,7 @@ interface TagDetailPageProperties {
   revision: number;
   onBack(): void;
   onManage(kind: 'rename' | 'recolor' | 'delete', tag: TagDetail['tag']): void;
-  /** Rejects when the record cannot be opened. */
+  /** If the record can't be opened, rejects or shows a toast. */
   onNavigate(entity: TaggedEntity): Promise<void>;
 }
 

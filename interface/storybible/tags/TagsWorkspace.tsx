@@ -39,7 +39,7 @@ interface TagsWorkspaceProperties extends Gets<'onOpenTag' | 'onTagDeleted'> {
   workspacePath: string;
   tagId: string | null;
   onBack(): void;
-  /** Rejects with "Unavailable" when the record cannot be opened. */
+  /** If the record can't be opened, rejects or shows a toast. */
   onNavigate(entity: TaggedEntity): Promise<void>;
 }
 

@@ -15,7 +15,7 @@ interface FieldState {
   edit: TagAssignmentEdit | null;
   /** A selection is being saved, or a tag created. */
   isBusy: boolean;
-  /** The last request has failed. Reset when the tags are reloaded. */
+  /** Loading the tags has failed, or a change since. */
   hasFailed: boolean;
 }
 
@@ -104,7 +104,7 @@ export class TagAssignment {
     this.select(this.selectedIds().filter((selected) => selected !== id));
   readonly discard = (): void => this.store.setState({ edit: null });
 
-  /** Creates a tag and selects it. Discarding the selection doesn't delete the tag. Returns false if that failed. */
+  /** Creates a tag and selects it, or returns false. Discarding the selection doesn't delete the tag. */
   async create(name: string): Promise<boolean> {
     const stored = this.editable();
     if (!stored) return false;

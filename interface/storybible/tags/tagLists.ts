@@ -36,7 +36,7 @@ export const GROUP_OF_TYPE: Record<TagEntityType, TagGroup> = {
 export const TAG_SORTS = ['name', 'usage', 'created'] as const;
 export type TagSort = (typeof TAG_SORTS)[number];
 
-// Compares by code units, as the host does when it sorts tags.
+// Compares character codes, as the host does when it sorts tags, and not by the rules of a language.
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
 
 const FIRST_BY: Record<TagSort, (one: TagListEntry, other: TagListEntry) => number> = {

@@ -144,7 +144,7 @@ function EventFields({
         <TextField {...bind('eventType')} label={t('storyBible.timeline.eventType')} />
       </div>
       <ColorSwatches value={form.color} onChange={(color) => choose({ color })} />
-      {/* Also for an event whose book was deleted, so that the author can choose another book. */}
+      {/* Also without any book if the event's own was deleted: the author can then choose "All books". */}
       {(hasBooks || form.manuscriptId) && (
         <BookSelect
           value={form.manuscriptId}

@@ -9,7 +9,7 @@ import styles from './timeline.module.css';
 
 interface TimelineListProps {
   events: readonly TimelineEventRecord[];
-  /** undefined while the images are loading. */
+  /** undefined until the images are loaded. */
   mediaAssets: readonly MediaAssetRecord[] | undefined;
   selectedId: string | null;
   onSelect(id: string): void;
