@@ -71,7 +71,7 @@ export class FileCopies {
     return result;
   }
 
-  /** Copies everything in a folder of the workspace, whether a record names it or not. */
+  /** Copies the files in a folder of the workspace, whether records refer to them or not. */
   async copyWorkspaceFolder(name: string, bucket: Bucket): Promise<void> {
     await this.#during(bucket, () => this.#walk(join(this.#realWorkspace, name), bucket, 0));
   }
@@ -164,7 +164,7 @@ export class FileCopies {
     return file;
   }
 
-  /** Copies the file that a document was imported from: the workspace's own copy of it, or else the original. */
+  /** Copies the file that a document was imported from. If it isn't in the workspace, it counts as missing. */
   copySource(row: PortableRow, hasWriting: boolean): Promise<string> {
     return this.#during('Attachments', async () => {
       const source = String(row.source_path);

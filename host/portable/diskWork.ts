@@ -31,7 +31,7 @@ export class DiskWork {
 
 const LONGEST_STRETCH_MS = 12;
 
-/** Makes a long computation yield to the event loop every 12 ms, so that the host stays responsive. */
+/** Keeps the host responsive in a long computation: `take` yields to the event loop if 12 ms have passed. */
 export class Pauses {
   #since = performance.now();
 

@@ -54,7 +54,7 @@ export const spec: readonly TableSpecification[] = [
   table('reference_books', 'membership', 'Connections/References'),
 ];
 
-/** Tables whose rows get no files. Some of their content is exported in other ways, as deleted texts in notes. */
+/** Tables that aren't exported as records. Some of their content is: deleted texts in the activity log become notes. */
 export const excludedTables: readonly string[] = [
   'style_profiles',
   'ai_providers',
@@ -145,7 +145,7 @@ const RESERVED = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i;
 // URL-encoded ".", "/", "\" and NUL. `safePath` refuses them: a reader might decode them into another path.
 const ENCODED = /%(?=2e|2f|5c|00)/gi;
 
-/** Turns a title into a file name that every system accepts. */
+/** Turns a title into a file name, without the characters, endings and reserved names that Windows refuses. */
 export function portableName(value: string, limit = 200): string {
   const name = value
     .normalize('NFC')

@@ -59,7 +59,7 @@ function* elementsIn(parent: Parent): Generator<Element> {
   }
 }
 
-/** How deep elements may be nested, as in browsers. Processing time grows with the square of this. */
+/** How deep elements may be nested in a text. Chromium has the same limit. */
 const DEEPEST = 512;
 
 function parseShallow(html: string): Tree.DocumentFragment {

@@ -42,7 +42,7 @@ export class Names {
 
 const LONGEST_EXTENSION = 12;
 
-/** Splits a file name into title and extension. Of the extension, only what every system accepts is kept. */
+/** Splits a file name into title and extension. Of the extension, only letters, digits and dots are kept. */
 export function splitFileName(name: string): { title: string; suffix: string } {
   const dot = name.lastIndexOf('.');
   const extension = dot > 0 ? name.slice(dot) : '';

@@ -78,7 +78,7 @@ const areKinds = (kinds: unknown): boolean =>
   ) &&
   areDistinct(kinds.map(({ id }) => id));
 
-/** The references to missing records in the author's preferences, or a general issue if only others exist. */
+/** The references to missing records in the author's preferences, or a general issue if something else is wrong. */
 export function preferenceIssues(value: unknown, data: PortableData): PortableValidationDetails[] {
   try {
     validatePreferences(value, data);

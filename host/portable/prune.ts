@@ -32,7 +32,7 @@ export function pruneLostReferences(db: Database): void {
   });
 }
 
-/** Removes links between an item and a record that was moved to another book. The application doesn't show them. */
+/** Removes links between an item and a record of another book, as after a move: an import would refuse them. */
 export function pruneItemLinks(data: PortableData): void {
   const index = new RecordIndex(data);
   data.links = rowsOf(data, 'links').filter((link) => keepsToBook(link, index));

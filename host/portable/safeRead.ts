@@ -35,7 +35,7 @@ async function realPathInside(root: string, steps: readonly string[]): Promise<s
   const path = join(root, ...steps);
   const real = await realpath(path);
   if (real === path) return real; // the usual case, in which no step can be a link
-  // A folder above `root` may be a link, and some systems return names in another spelling.
+  // The paths also differ, without danger, if a folder above `root` is a link or the system spells names differently.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();
   return isLexicallyInside(real, await realpath(root)) ? real : fail();

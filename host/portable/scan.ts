@@ -66,8 +66,8 @@ export interface PortableScan {
 }
 
 /**
- * Reads a portable folder and checks everything in it. Returns all records, or fails. An export checks its own result
- * with `allowUnavailableExport`, which accepts missing pictures and attachments.
+ * Reads and checks a portable folder. Returns all records, or fails. An export checks its own result with
+ * `allowUnavailableExport`, which accepts missing pictures and attachments.
  */
 export async function scanPortableMarkdown(
   root: string,
@@ -82,7 +82,7 @@ export async function scanPortableMarkdown(
   return scanner.run(schema);
 }
 
-/** Two scans with the same fingerprint saw the same folder: every file's checksum is in it. */
+/** Two scans with the same fingerprint saw the same content: the manifest has the checksums of the listed files. */
 export const manifestFingerprint = ({ manifest }: PortableScan): string => hash(JSON.stringify(manifest));
 
 export function refuseIncomplete({ incomplete }: PortableManifest): void {
@@ -219,7 +219,7 @@ class Scanner {
     return hash(content) === this.#manifest.files[path]?.sha256 ? content.toString() : fail();
   }
 
-  /** Refuses unlisted files, except the system's and `.obsidian`. `normalize`: older Macs store accents separately. */
+  /** Refuses unlisted files, except the system's and `.obsidian`. Names may differ in how a Mac stores accents. */
   async #requireNothingElse(folder: string, depth: number): Promise<void> {
     if (depth > 16) fail();
     for (const entry of await readdir(posix.join(this.#root, folder), { withFileTypes: true })) {
@@ -454,7 +454,7 @@ function isArchivedRevision({ type, layout_settings: settings }: PortableRow): b
   return isRecord(parsed) && isRecord(parsed.portableRevision);
 }
 
-/** Whether a file is a real `.DS_Store`, which the macOS Finder creates in every folder that it shows. */
+/** Whether a file is a real `.DS_Store`, which the macOS Finder creates in folders that it shows. */
 function isFinderStore(content: Buffer): boolean {
   if (
     content.length < 32 ||

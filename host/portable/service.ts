@@ -222,7 +222,7 @@ export class PortableBackupService {
   }
 }
 
-/** Longer names are refused, both in a portable folder and for a new workspace. */
+/** An import refuses longer names, both in a portable folder and for the new workspace. */
 const LONGEST_NAME = 200;
 
 /** Shortens a name without cutting a surrogate pair in half. */

@@ -76,7 +76,7 @@ interface Progress {
   stage: PortableExportStage;
 }
 
-/** Exports the whole workspace as a folder of Markdown files. If this fails, no folder is left. */
+/** Exports the whole workspace as a folder of Markdown files. If this fails, the folder is removed. */
 export async function exportPortableMarkdown(input: MarkdownExport): Promise<PortableExportResult> {
   const progress: Progress = { stage: 'destination' };
   try {

@@ -12,7 +12,7 @@ import { DB_NAME } from './paths';
 /** The manifest of a backup folder, written when the backup is complete. The code calls such a folder a bundle. */
 export interface NativeBackupManifest {
   version: 1;
-  /** The folder of the workspace that was backed up. The database's absolute paths lead there. */
+  /** The folder of the workspace that was backed up. The database has absolute paths to its files. */
   sourceRoot: string;
   /** "recovery" is the safety copy from before a restore. It may have a damaged database, or none. */
   kind: 'backup' | 'recovery';

@@ -174,7 +174,7 @@ export function workspaceOf(path: string): string | null {
 
 /**
  * Guesses from the paths in a backup without a manifest which workspace it was made of: `ownRoot` if any leads there,
- * otherwise the folder that most lead to. A single one may mislead, as that of a text imported from another "exports".
+ * otherwise the folder that most lead to. Single paths may mislead: a text may come from another workspace's "exports".
  */
 export function inferNativeRoot(db: Database, ownRoot: string): string {
   const counts = new Map<string, number>();

@@ -15,7 +15,7 @@ const isInDataFolder = (name: string): boolean =>
 /** Whether a bundle may hold an entry of this name. */
 export const allowed = (name: string): boolean => NATIVE_ENTRIES.includes(name) || isInDataFolder(name);
 
-/** Whether the system has made a file, as macOS and Windows do in every folder that somebody opens. */
+/** Whether the system has made a file, as macOS and Windows do in folders that somebody opens. */
 export const isSystemFile = (name: string): boolean =>
   /^(\._.*|\.DS_Store|Thumbs\.db|desktop\.ini)$/i.test(name.slice(name.lastIndexOf('/') + 1));
 

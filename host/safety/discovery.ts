@@ -90,7 +90,7 @@ function dedupeCandidates<T extends { path: string }>(candidates: readonly T[]):
   });
 }
 
-/** All folders in which a library of this application may be, each once. */
+/** The known folders in which a library may be, each once. */
 async function candidateFolders(userDataPath: string): Promise<CandidateFolder[]> {
   const { activePath, recentPaths } = readConfigFile(userDataPath);
   const registered = [
@@ -130,7 +130,7 @@ export async function scanWorkspaceCandidates(userDataPath: string): Promise<Wor
   };
 }
 
-/** Whether nothing on this computer, not even an empty folder, hints at an earlier library. */
+/** Whether there is neither a registry nor any candidate's folder: even an empty one hints at an earlier library. */
 export const firstInstallAllowed = (candidates: WorkspaceCandidate[], configPresent: boolean): boolean =>
   !configPresent &&
   candidates.every(
@@ -170,7 +170,7 @@ function decideWorkspaceDiscovery(
     return recover('config_active_corrupted', `Config active workspace is corrupted${reason}`);
   }
 
-  // The active library has lost its database, but not its backups or pictures. Recovery can restore it.
+  // The active library has lost its database, but still has backups or pictures. Recovery may be able to restore it.
   if (active?.state === 'missing' && active.hasUserData) return residue;
 
   const [sole, ...more] = nonemptyCandidates(candidates);

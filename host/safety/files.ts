@@ -9,7 +9,7 @@ import { isSystemFile, NATIVE_ENTRIES } from './bundleRules';
 import { DB_NAME } from './paths';
 
 /*
- * Backups follow no symbolic links: one could lead out of the workspace, and a restore would then write there.
+ * Symbolic links in a workspace or backup are refused: one could lead to any other file on the author's disk.
  */
 
 interface NativeFileRecord {

@@ -27,7 +27,7 @@ const isTrace = (candidate: WorkspaceCandidate): boolean =>
   holdsAnything(candidate) ||
   isOccupied(candidate.path);
 
-/** Reasons not to show a library. Most of them say that an empty one might hide the author's writing. */
+/** Reasons not to show a library, for example because an empty one might hide the author's writing. */
 const CHECKS: Record<string, (input: GateInput) => boolean> = {
   G1: ({ decision }) => decision.kind === 'NeedsRecovery',
   G2: ({ activeState }) => activeState === 'corrupted',
@@ -44,7 +44,7 @@ const CHECKS: Record<string, (input: GateInput) => boolean> = {
   G6: ({ packaged, diagnosticsPresent }) => packaged && !diagnosticsPresent,
 };
 
-/** The checks that still block after the author has confirmed an empty library. */
+/** Checks that must pass even for an empty library that the author has confirmed. So must G1 if another has writing. */
 const NEVER_ACKNOWLEDGED = ['G2', 'G5', 'G6'];
 
 export function assertLibrarySafety(input: GateInput): LibrarySafetyGateResult {

@@ -28,7 +28,7 @@ export class RendererBackupError extends Error {
   }
 }
 
-/** The error messages with which the interface refuses, and the reasons that they stand for. */
+/** The errors with which the interface refuses to take part in a backup, each with its `reason` for support. */
 const REFUSALS: [text: string, reason: string][] = [
   ['Save open edits before preparing a backup.', 'renderer-not-ready'],
   ['Backup preparation expired.', 'request-expired'],

@@ -113,7 +113,7 @@ export async function readAbandonedJournal(workspacePath: string): Promise<Resto
   }
 }
 
-/** Whether the restore's process surely has ended, or is this one, which asks only after its restore has failed. */
+/** Whether the restore's process is unknown, has ended or is this one, which asks only after its restore has failed. */
 function isAbandoned({ writer = '' }: RestoreJournal): boolean {
   const [pid = ''] = writer.split(' ');
   if (!writer || writer === writerNamed(process.pid)) return true;

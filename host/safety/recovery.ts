@@ -34,7 +34,7 @@ interface RecoveryDesktop {
 
 type Backup = RecoveryCandidate['backups'][number];
 
-/** Recovery's page waits for the version feed, and an unresponsive network must not delay access to backups. */
+/** Recovery's page waits for the version feed. An unresponsive network must not delay access to backups for longer. */
 const FEED_LIMIT_MS = 5000;
 
 const readFeed = (desktop: RecoveryDesktop): Promise<VersionManifest> =>
@@ -42,7 +42,7 @@ const readFeed = (desktop: RecoveryDesktop): Promise<VersionManifest> =>
 
 const STATE_ORDER = ['nonempty', 'corrupted', 'empty', 'invalid', 'missing'];
 
-/** Every library that may be recovered, the most promising first. */
+/** The known libraries, the most promising first. Missing ones are included. */
 export async function scanRecoveryCandidates(userDataPath: string): Promise<RecoveryCandidate[]> {
   const { names, activePath, recentPaths } = readConfigFile(userDataPath);
   await probeFolders([activePath, ...recentPaths]);
@@ -117,7 +117,7 @@ function modifiedAt(path: string): string | null {
 interface Finding {
   /** The sizes and times of the backup's files. The result is cached until they change. */
   stamps: string;
-  /** Project ids. Empty for a sound backup without a manifest. */
+  /** Project ids. Empty if the backup is sound but its manifest is missing or, as in safety copies, lists none. */
   projects: string[];
   /** Only for a damaged backup. */
   salvaged?: SalvagedBackup;
@@ -149,7 +149,7 @@ const CHECKED_AT_ONCE = 3;
 
 /**
  * Reduces each library's backups to those worth offering: all sound ones, and of the damaged ones that are newer than
- * these, the one with most of the newest texts. Backups of somebody else's books are left out.
+ * these, the one with most of the newest texts. Imported backups of other books are left out.
  */
 export async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
   const queue = candidates
@@ -221,7 +221,7 @@ function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string):
     );
 }
 
-/** Leaves out backups of other, healthy libraries: a restore would only take later writing from them. */
+/** Leaves out backups of healthy libraries that aren't active: a restore would only take later writing from them. */
 function restorable(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {
   const { activePath } = readConfigFile(userDataPath);
   return inOrderOfChoice(candidates, userDataPath).filter(
@@ -243,7 +243,7 @@ async function findBetterLibrary(
     findings.get(path)?.salvaged?.texts ?? runInWorker('readTextVersions', path),
   ]);
   const [ofLibrary = 0, ofBackup = 0] = countNewestLetters(texts);
-  // If both are damaged and equal, the library itself is recommended.
+  // If library and backup are damaged and equally good, the library is recommended.
   return ofLibrary > ofBackup || (latest.backup.lost && ofLibrary === ofBackup) ? library : null;
 }
 

@@ -42,7 +42,7 @@ export async function salvageBackup(backupPath: string): Promise<SalvagedBackup>
   });
 }
 
-/** The versions of all documents that can still be read in a library or backup. */
+/** The versions of the documents that can still be read in a library or backup. */
 export const readTextVersions = (path: string): Promise<TextVersion[]> =>
   withSalvagedDatabase(path, async (db) => textVersions(db));
 

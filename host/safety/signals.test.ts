@@ -89,7 +89,7 @@ test('a database that changed is counted anew', async ({ data }) => {
     (await evaluateWorkspaceDataSignals(data.at('library'))).signals.meaningfulSettings;
   data.write('library/lorewick.db', withSettings('ui_theme'));
   expect(await count()).toBe(1);
-  await setTimeout(20); // so that the file gets another time
+  await setTimeout(20); // so that the file gets another modification time
   data.write('library/lorewick.db', withSettings('ui_theme', 'ui_locale'));
   expect(await count()).toBe(2);
 });

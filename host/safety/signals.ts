@@ -126,7 +126,7 @@ const messageOf = (error: unknown): string => (error instanceof Error ? error.me
 /** Cache: the last counts of each database, with its `fileVersion`. */
 const counts = new Map<string, { version: string; signals: Partial<WorkspaceDataSignals> }>();
 
-/** Counts only once while the file is the same, because reading a large library takes seconds. */
+/** Counts only once in each thread while the file is the same, because reading a large library takes seconds. */
 async function countDatabase(path: string): Promise<Partial<WorkspaceDataSignals>> {
   const version = await fileVersion(path);
   const known = counts.get(path);

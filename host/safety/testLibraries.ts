@@ -71,7 +71,7 @@ export class DataFolder {
 }
 
 export const test = plainTest.extend<{ data: DataFolder }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Vitest reads there which other fixtures this one needs
+  // biome-ignore lint/correctness/noEmptyPattern: from this pattern, Vitest knows that the fixture needs no others
   data: async ({}, use) => {
     const data = new DataFolder();
     await use(data);

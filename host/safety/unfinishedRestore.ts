@@ -115,7 +115,7 @@ async function rollbackDatabase(
   await removeWithRetry(live);
 }
 
-/** Whether the workspace's files equal those of the safety copy. False also if they can't be compared. */
+/** Whether the workspace's files equal those of the safety copy. False also if the workspace's can't be read. */
 async function isSame(
   workspacePath: string,
   snapshotPath: string,
@@ -167,9 +167,9 @@ async function finish(journal: RestoreJournal): Promise<RestoreRecovery> {
 async function rollBack(found: RestoreJournal): Promise<RestoreRecovery> {
   let journal = found;
   try {
-    // Before "committing" no file was replaced. Then neither a full disk nor a lost safety copy must fail the opening.
+    // Before "committing" no file was replaced. A rollback would be needless, and could fail on a full disk.
     if (!UNTOUCHED_PHASES.includes(journal.phase)) {
-      // With this phase begins a heartbeat, for which other computers wait before they open the workspace.
+      // This phase starts a heartbeat. As long as it lasts, other computers wait before they open the workspace.
       journal = await writePhase(found, 'rolling-back').catch(() => found);
       await removeLeftOverTemporaryFiles(databaseFilePath(journal.workspacePath));
       await rollbackFromSnapshot(journal);

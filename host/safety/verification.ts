@@ -10,7 +10,7 @@ interface BackupVerificationInput {
   backupPath: string;
   /** The workspace that the backup belongs to or would replace. */
   sourceWorkspacePath: string;
-  /** Unless this is false, a backup without any writing is refused if its workspace has some. */
+  /** Unless this is false, a backup folder without any writing is refused if its workspace has some. */
   requireUserDataIfSourceHasData?: boolean;
   /** Whether the workspace has writing, if the caller knows. Otherwise the workspace is evaluated. */
   sourceHasUserData?: boolean;

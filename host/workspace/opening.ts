@@ -28,7 +28,7 @@ export interface OpeningOptions {
   judge?: (database: MemoryDatabase) => void;
 }
 
-/** Opens the workspace's folder, creating what it lacks, and brings a database of any earlier version up to date. */
+/** Opens the workspace's folder, creating what it lacks, and brings an older database up to date. */
 export async function initialize(ws: WorkspaceDatabase, options?: OpeningOptions): Promise<void> {
   await settleInterruptedRestore(ws);
   await removeStaleStagingFolders(dirname(ws.workspacePath));

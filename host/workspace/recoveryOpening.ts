@@ -94,7 +94,7 @@ export async function restoreLatestBackup(
   opener: WorkspaceOpener,
   openDatabase: LorewickDatabase | null,
 ): Promise<RecoveryRestoreResult & { restarted?: false }> {
-  // A sync program may have completed the library's own file by now, which is newer than any backup.
+  // A sync program may have completed the library's own file by now, which is probably newer than its backups.
   if (!openDatabase && (await tryAgain(opener)).ok) return { ok: true, restarted: false, isWhole: true };
   const latest = await findLatestBackup(opener.userDataPath);
   if (!latest) {
@@ -121,7 +121,7 @@ export async function restoreLatestBackup(
   await openAndActivate(opener, path, false);
   if (existsSync(databaseFilePath(safetyCopy)))
     return { ok: true, restarted: false, replacedPath: safetyCopy };
-  // A database without read permission isn't in the safety copy, but was moved into the backups folder.
+  // A database without read permission isn't in the safety copy, but beside it in the backups folder.
   return { ok: true, restarted: false, ...(wasThere && { replacedPath: dirname(safetyCopy) }) };
 }
 

@@ -101,7 +101,7 @@ async function prepareStage(
   }
   // A notice that says "All your texts are here" must not follow one about lost texts.
   if (!isLossReported) {
-    // Texts in which the disk has only changed some letters are found by the hash alone.
+    // If the disk has only changed some letters in the texts, nothing but the hash reveals it.
     if (changed.includes(DB_NAME)) notify({ kind: 'texts-lost' });
     else if (!settings && changed.includes(NATIVE_STATE_FILE)) notify({ kind: 'history-lost' });
   }

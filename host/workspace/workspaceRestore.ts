@@ -44,9 +44,9 @@ export async function assertWorkspaceBackup(
 }
 
 /**
- * Replaces the workspace's content by one of its backups. If that fails, everything is rolled back. Also works for a
- * workspace that can't be opened. `authorState` is saved in the safety copy of the old content. A damaged backup is
- * refused only if it `mustBeWhole`.
+ * Replaces the workspace's content by one of its backups. After a failure, tries to put the old content back. Also
+ * works for a workspace that can't be opened. `authorState` is saved in the safety copy of the old content. A damaged
+ * backup is refused if it `mustBeWhole`.
  */
 export async function restoreWorkspace(
   ws: WorkspaceDatabase,

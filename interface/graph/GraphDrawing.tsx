@@ -81,7 +81,7 @@ interface DiscLook {
   path: string;
 }
 
-/** In units of the layout. Only discs in one grid cell share a path: larger paths take ten times as long to paint. */
+/** The width of a grid cell, in units of the layout. Only discs in one cell share a path: larger paths paint slowly. */
 const CELL = 200;
 
 function groupByLook(nodes: readonly GraphFrameNode[]): Map<string, DiscLook> {

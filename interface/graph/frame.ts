@@ -215,7 +215,7 @@ function segmentIntersectsViewport(x1: number, y1: number, x2: number, y2: numbe
   );
 }
 
-/** Shortens a label after the last word that fits, or within a word if that would leave less than half of the space. */
+/** Shortens a label after the last word that fits, or within a word if too little of the label would be left. */
 export function truncateLabel(label: string, maxLength: number): string {
   if (label.length <= maxLength) return label;
   const start = label.slice(0, maxLength - 1);
@@ -269,7 +269,7 @@ function placeLabelsWithoutCollision(
     if (placed.length >= maxLabels && priority < ALWAYS_KEEP_PRIORITY) continue;
     const boxAt = (screenY: number) => labelRect(label.screenX, screenY, label.text, metrics, label.subtitle);
     const free = [label.screenY, aboveY ?? label.screenY].filter((y) => isClear(boxAt(y), boxes));
-    // Labels never overlap each other, but one may cover a disc if it would do so above and below its own disc.
+    // Labels never overlap each other, but one may cover a disc if there is no free space above its own disc either.
     const screenY = free.find((y) => isClear(boxAt(y), discs)) ?? free.find((y) => y === label.screenY);
     if (screenY === undefined) continue;
     boxes.push(boxAt(screenY));
@@ -299,7 +299,7 @@ export const getSemanticGraphTheme = () => ({
   labelDim: 'rgb(var(--slate-400))',
 });
 
-/** "Ebb / Flood +1" for a node in three books; `workspaceLabel` comes first if the record isn't bound to one book. */
+/** "Ebb / Flood +1" for three books. Except for references, `workspaceLabel` comes first if `manuscriptId` is null. */
 export function graphNodeBookLabel(node: GraphNode, workspaceLabel: string): string {
   const titles = (node.books ?? []).map(({ title }) => title);
   const more = titles.length > 2 ? ` +${titles.length - 2}` : '';
@@ -423,7 +423,7 @@ function frameNodes(input: GraphFrameInput, bounds: Bounds, unrelatedOpacity: nu
   return drawn;
 }
 
-/** The least distance, in pixels, at which a disc reacts to the pointer: at a low zoom the disc itself is smaller. */
+/** In pixels. Within this distance of its centre, a disc reacts to the pointer even if it is drawn smaller. */
 const MIN_HIT_RADIUS = 5;
 
 /** Hit test: the key of the disc at a point of the canvas, or of the nearest one where several overlap. */

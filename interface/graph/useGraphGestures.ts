@@ -39,7 +39,7 @@ interface GestureTargets {
 const focusedNode = ({ target }: SyntheticEvent): string | null =>
   target instanceof Element ? target.getAttribute('data-graph-node') : null;
 
-/** Pan, zoom, drag, select and open: event handlers for the whole drawing, because thousands of discs have none. */
+/** Pan, zoom, drag, select and open: event handlers on the drawing instead of on each of its thousands of discs. */
 export function useGraphGestures(targets: GestureTargets) {
   const { view, moveTo, zoom, drag, findNode, onSelect, onOpen } = targets;
   const [drawing, setDrawing] = useState<SVGSVGElement | null>(null);

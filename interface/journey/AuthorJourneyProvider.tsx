@@ -61,7 +61,7 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
     };
   }, [journey]);
 
-  // A string, because the list of projects is replaced by an equal one whenever the window gets the focus.
+  // A string, so that renaming a project doesn't make the effects below run again.
   const projectIds = projectIdsOf(projects);
   useEffect(() => {
     const stop = onStoryBibleCounted((counts, countedIds) => {
@@ -69,7 +69,7 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
       if (countedIds === projectIds && isNew) journey.store.setState({ storyBible: counts });
     });
     loadWorkspaceStoryBibleCounts(journey.inputs.projects).catch(() => {
-      // Keeps the previous counts. `ThemeUnlockProvider` soon counts again, and the listener above gets the result.
+      // If counting fails, the old counts stay. `ThemeUnlockProvider` soon counts again and calls the listener above.
     });
     return stop;
   }, [journey, projectIds]);

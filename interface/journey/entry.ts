@@ -55,7 +55,7 @@ function toNarrowJson(entry: JourneyEntry): string {
   return `{${members.join()}}`;
 }
 
-/** Throws if the storage is full, or `storeTogether` does if called within it. The stored entry is then unchanged. */
+/** Throws if the storage is full; within `storeTogether`, that throws instead. The stored entry is then unchanged. */
 export function changeEntry(databasePath: string, change: (entry: JourneyEntry) => JourneyEntry): void {
   runBatch(databasePath, (current) => {
     current.entry = change(current.entry);

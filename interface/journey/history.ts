@@ -143,7 +143,7 @@ function readDays(source: unknown, today: string): Days {
   return days;
 }
 
-/** Reads and records a workspace's writing history. If `databasePath` is null, it is empty. "legacy" is read-only. */
+/** The writing history of a workspace (empty without a `databasePath`) or of earlier versions ("legacy", read-only). */
 export class WritingSession {
   constructor(private readonly source: { databasePath: string | null } | 'legacy') {}
 

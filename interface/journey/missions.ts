@@ -39,7 +39,7 @@ export interface JourneyMission {
   remaining: number;
   unit?: JourneyUnit;
   rewardXp: number;
-  /** The text key of what the mission leads to, e.g. a rank or a badge. Complete, unlike `labelKey`. */
+  /** The complete text key of the reward's name, e.g. a rarity, a badge or the current rank. */
   rewardLabelKey: string;
   progress: number;
   target: number;

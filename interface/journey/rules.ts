@@ -103,7 +103,7 @@ interface BookFigures {
   completedChapters: number;
 }
 
-/** The figures of all books. Only documents directly in the book count, not those inside its parts. */
+/** The figures of all books and newsletters. Only documents directly in them count, not those inside parts. */
 export function measureBooks(documents: readonly JourneyDocument[]): BookFigures[] {
   const books = new Map<string, BookFigures>();
   for (const book of documents)

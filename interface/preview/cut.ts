@@ -1,7 +1,7 @@
 /** Splits blocks that are longer than a page. */
 
 const SHORTEST_CUT_TEXT = 40;
-/** Offsets where text may be split, its start and end included. A text with fewer stays whole. */
+/** A text with fewer offsets where it may be split, its start and end included, stays whole. */
 const MIN_CUT_OFFSETS = 4;
 const UNCUTTABLE = 'figure, img, hr';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, div, figure, pre, hr';

@@ -78,7 +78,7 @@ export async function paginatePrintBook(
       used.add(key);
       known.set(key, texts);
       const { role, layout, runningHead } = unit;
-      // After an odd number of pages the next one is a left-hand page (verso), so a blank one comes first.
+      // A unit that has to begin on a right-hand page (recto) may need a blank page before it.
       if (unit.breakBefore === 'recto' && pages.length % 2 === 1 && texts.length > 0)
         pages.push(blankPage(role));
       for (const [index, html] of texts.entries())

@@ -9,7 +9,7 @@ import { inPieces } from './texts';
 
 /** A part of the column. CSS (`content-visibility`) delays its rendering until it scrolls into view. */
 export interface ColumnPiece {
-  /** Section and index, as a stable key for React: a change then re-renders one piece instead of the whole book. */
+  /** Section and index, as a stable key for React: a change then doesn't re-render the whole book. */
   key: string;
   html: string;
   /** The length in letters, to estimate the height before it is rendered. */

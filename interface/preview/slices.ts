@@ -14,7 +14,7 @@ export function createYieldIfDue(signal: AbortSignal): YieldIfDue {
   };
 }
 
-/** Resolves in a new task, after pending input events. `setTimeout` would add a delay each time. */
+/** Resolves in a new task, so that pending input can be handled first. `setTimeout` would add delays. */
 const nextTask = (): Promise<void> =>
   new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();

@@ -52,11 +52,11 @@ async function sanitizeText(stored: string, yieldIfDue: YieldIfDue): Promise<Sho
   return text;
 }
 
-/** Long texts are sanitised and rendered in pieces of about this many letters of HTML, each within one frame. */
+/** Long texts are sanitised and rendered in pieces of about this many letters of HTML, to keep the page responsive. */
 const PIECE_LENGTH = 10_000;
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, div, figure, pre, hr, table';
 
-/** Splits the HTML of a long text into pieces, each of which ends after a block. */
+/** Splits the HTML of a long text into pieces, always after a block. */
 export function* inPieces(text: DocumentFragment): Generator<string> {
   const holder = document.createElement('template');
   let piece = '';

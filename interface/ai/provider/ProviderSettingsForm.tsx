@@ -140,7 +140,7 @@ function ApiKeyField({
           : hint
       }
       value={draft.key ?? ''}
-      // An emptied field deletes the stored key. Without one it is no change.
+      // An emptied field deletes the stored key. If none is stored, emptying it changes nothing.
       onChange={(key) => onChange(key || provider?.hasApiKey ? key : null)}
       end={
         <IconButton

@@ -75,7 +75,7 @@ function MilestoneCard({ milestone, stat }: { milestone: EvaluatedMilestone; sta
         <h4>{label}</h4>
         <p className={styles.line}>
           <span className={styles.rarity}>{t(`authorJourney.rarity.${definition.rarity}`)}</span>
-          {/* The milestone for as many words in total has the same name. */}
+          {/* Distinguishes the milestone from the one for words in total, which has the same name. */}
           {definition.rule.type === 'project_words' && <span>{t('authorJourney.inOneProject')}</span>}
           {unlocked && (
             <span className={styles.done}>

@@ -29,7 +29,7 @@ export function formatBestDayValue(
   return t('authorJourney.journeyPage.records.bestDayValue', { words: count, date });
 }
 
-/** The author's records: the stored ones, or better ones from the writing history. */
+/** The author's records. Best day and longest streak come from the writing history if it has better ones. */
 function getPersonalRecords(databasePath: string | null, bests: PersonalBests) {
   const session = createWritingSession(databasePath);
   // The days come newest first, so that the sort keeps the newest of equal days first.

@@ -51,7 +51,7 @@ const MEDALS: Record<ReturnType<typeof getSeasonBadgeKey>, string> = {
   seasonGoldQuill: '🥇',
 };
 
-/** The XP and the badge of the season (quarter of the year) that the profile was last updated in. */
+/** The XP and the badge of the season (quarter of the year) in which achievements were last checked. */
 export function WritingSeasonCard({
   profile,
   rank,

@@ -42,7 +42,7 @@ export function buildInsights({
   addIf(streaks.current > 1, 'streak', { days: streaks.current });
   addIf(progress.manuscriptWords > 0, 'pages', { pages: progress.estimatedPages });
   addIf(manuscript.averageChapterLength > 0, 'averageChapter', { words: manuscript.averageChapterLength });
-  // A single good Monday isn't a habit.
+  // A weekday on which the author has written only once isn't a habit.
   addIf(habits.writingDays > 1 && isStrongestWeekday(habits), 'weekday', {
     weekday: habits.mostProductiveWeekday ?? '',
     words: habits.averageWordsPerDay,
