@@ -4,7 +4,7 @@ import { restorePortablePreferences } from '../settings/portable/preferences';
 
 /**
  * After a restored backup or an imported portable copy, the snapshot contains the author's own settings. Each step
- * writes some of them to local storage, before any component reads them, and throws if that fails.
+ * writes some of them to local storage, before the workspace is shown, and throws if that fails.
  */
 const steps: ((snapshot: WorkspaceSnapshot) => void)[] = [
   ({ databasePath, nativeAuthorState, projects }) => {

@@ -83,7 +83,7 @@ function install({ store, work }: SessionContext, input: InputBlocker): () => vo
     release(requestId) {
       if (!isHeld(requestId)) return;
       work.nativeBackupRequestId = null;
-      withdrawQuestion(); // if it is still open, the host has given up: nothing must be discarded for it
+      withdrawQuestion(); // a question that is still open: the host has given up, so an answer must discard nothing
       input.unblock();
     },
   };

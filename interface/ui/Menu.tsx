@@ -24,7 +24,7 @@ const CloseMenu = createContext<() => void>(() => {});
 /** Arrow keys, Home and End move the focus; a letter moves it to the next item that begins with it. */
 function walkItems(event: KeyboardEvent<HTMLElement>): void {
   const menu = event.currentTarget;
-  if (!menu.contains(event.target as Node)) return; // React also bubbles the events of submenus up to here
+  if (!menu.contains(event.target as Node)) return; // an event that React bubbles from a submenu, which handles it
   const items = [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')];
   const at = items.indexOf(document.activeElement as HTMLElement);
   const to = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1, Home: 0, End: -1 }[event.key];

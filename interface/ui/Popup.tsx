@@ -97,7 +97,7 @@ export interface PopupProps {
   align?: 'start' | 'end';
   /** Replaces the default positioning, if the anchor is an element. */
   place?: PlacePopup;
-  /** Doesn't take the focus: for suggestions while typing. */
+  /** Doesn't take the focus, e.g. for suggestions while typing. */
   keepFocus?: boolean;
   /** A popup above its anchor never shrinks: otherwise its search field would move when results are filtered out. */
   keepHeight?: boolean;

@@ -1,6 +1,6 @@
 import { giveFocus } from './giveFocus';
 
-/** Blocks all input. Returns a function that unblocks it, and restores the focus unless another element has it. */
+/** Blocks clicks and typing. Returns a function that ends it and restores the focus, unless another element has it. */
 export function blockInput(): () => void {
   const focused = document.activeElement;
   document.body.inert = true;

@@ -61,7 +61,7 @@ export function restoreFocusWhenEnabled(): () => void {
   let paused: HTMLElement | null = null;
   const observer = new MutationObserver(() => {
     const { activeElement } = document;
-    const focused = activeElement?.closest('select') ?? activeElement; // in an open list, an option has the focus
+    const focused = activeElement?.closest('select') ?? activeElement; // an open `<select>` has an option focused
     if (focused instanceof HTMLElement && focused.matches(':disabled')) {
       paused = focused;
       focused.closest<HTMLElement>('[aria-modal="true"]')?.focus({ preventScroll: true });

@@ -80,7 +80,7 @@ test('Escape or a click outside a dialog first closes the open list of a select 
     document.querySelector('option'),
     document.querySelector('[role="dialog"]')?.parentElement,
   ];
-  option?.setAttribute('tabindex', '0'); // as in browsers that support `base-select`
+  option?.setAttribute('tabindex', '0'); // browsers that support `base-select` can focus an option
   option?.focus();
   await press('Escape');
   const beside = () => scrim?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
@@ -177,7 +177,7 @@ test.each([
   await drawPage(page(false));
   button('Back up').focus();
   await redraw(page(true));
-  // Browsers do this when they render the next frame.
+  // Browsers move the focus from a disabled button to the body when they render the next frame.
   document.body.tabIndex = -1;
   document.body.focus();
   goOn();

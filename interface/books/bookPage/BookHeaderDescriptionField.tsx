@@ -19,7 +19,7 @@ export function BookHeaderDescriptionField({
   const t = useTranslation();
   const text = (key: string) => t(`book.projectPage.${key}`);
   const description = htmlToText(content);
-  // The field drops formatting that the stored text may have. An unchanged description isn't saved, so it keeps it.
+  // The field drops formatting that the stored text may have, so an unchanged description isn't saved.
   const edit = useEditedText({
     stored: content,
     text: description,

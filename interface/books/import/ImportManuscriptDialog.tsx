@@ -117,7 +117,7 @@ function Preview({
           <ol tabIndex={0} aria-label={text('detected')}>
             {items.map(({ title, parentPartIndex }, index) => (
               <li
-                key={index} // titles may repeat
+                key={index} // not the title, which may repeat
                 className={classes(parentPartIndex !== null && styles.inPart)}
                 {...tooltip(title)}
               >

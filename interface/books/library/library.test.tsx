@@ -37,7 +37,7 @@ test('chapters count for their book, also inside a part; nothing else does', () 
   const written = (id: string, type: 'chapter' | 'section' | 'part', parentId: string) =>
     newDocument({ id, projectId: 'p', type, parentId, title: id, wordCount: 100 });
   const documents = [
-    written('in a part', 'chapter', 'part'), // listed before its part
+    written('in a part', 'chapter', 'part'), // a chapter that is listed before its part
     written('part', 'part', 'Ebb'),
     written('in the book', 'chapter', 'Ebb'),
     written('section', 'section', 'Ebb'),

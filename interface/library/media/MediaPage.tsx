@@ -56,7 +56,7 @@ function Page({ projectId, databasePath, documents, onDocumentsOutdated }: Media
     if (!(await ask([question, loss].filter(Boolean).join(' '), t('common.delete')))) return;
     await library.delete(asset);
     // The host has removed the image from texts and covers, so they are reloaded before the message appears.
-    await onDocumentsOutdated().catch(console.error); // the image is deleted even if this fails
+    await onDocumentsOutdated().catch(console.error); // the image is deleted even if the texts can't be reloaded
     const titles = nameSome(
       texts.map(({ title }) => title),
       MOST_NAMES,

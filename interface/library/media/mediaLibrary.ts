@@ -89,7 +89,7 @@ export class MediaLibrary {
     if (this.databasePath) changeUnsavedTexts(this.databasePath, (html) => withoutImage(html, deleted).html);
   };
 
-  /** Resolves to false if no workspace is open, and rejects if the host refuses the name. */
+  /** Resolves to false if the image wasn't renamed, e.g. without an open workspace. Rejects if the host refuses. */
   rename = async (asset: MediaAssetRecord, title: string): Promise<boolean> => {
     const { projectId, databasePath } = this;
     if (!databasePath) return false;

@@ -5,7 +5,7 @@ import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import type { TextEditor } from '../../editor/saving/saveSession';
 import { createDocumentExtensions } from '../../editor/schema/documentExtensions';
 
-/** The editor of a note in the right sidebar. Without all extensions of the page's editor, saving drops content. */
+/** A note's editor in the right sidebar. It has the extensions of the page's editor: otherwise saving drops content. */
 export class NoteText implements TextEditor {
   readonly editor: Editor;
 

@@ -22,7 +22,7 @@ export function AppUpdateBanner({ update }: { update: AppUpdateState }) {
     setHasPreparationFailed(true);
     showToast(t('settings.updateBackupFailed'), 'error');
   }, [t, showToast]);
-  // Even while the banner is hidden: an update may fail that was to be installed on quitting.
+  // Listens even while the banner is hidden: an update may fail that was to be installed on quitting.
   useEffect(() => window.lorewick.app.onUpdateInstallFailed(reportFailure), [reportFailure]);
 
   if (!update.bannerVisible) return null;

@@ -117,7 +117,7 @@ export function createAppUpdater(app: Lorewick['app']): AppUpdater {
 
   async function scheduleInstallOnQuit() {
     store.setState({ isDismissed: false });
-    await setInstallOnQuit(true).catch(() => {}); // harmless: the host also sets it for each download
+    await setInstallOnQuit(true).catch(() => {}); // a failure is harmless: the host also sets this for each download
     const { state } = store.getState().downloadProgress;
     if (state !== 'ready' && state !== 'downloading') await downloadUpdate();
   }

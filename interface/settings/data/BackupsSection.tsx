@@ -125,7 +125,7 @@ function Question({
       confirmLabel={t(isRestore ? 'common.restore' : 'common.delete')}
       onCancel={onClose}
       onConfirm={() => {
-        // Closes the dialog first: no backup can be restored while one is open.
+        // Closes the dialog first: while it is open, no backup can be restored.
         flushSync(onClose);
         void onConfirm(backup);
       }}

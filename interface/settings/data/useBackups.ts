@@ -103,7 +103,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       answer.preRestoreSnapshotPath ? 'settings.workspaceRestoredWithSnapshot' : 'settings.workspaceRestored',
     );
     succeed(message);
-    // Also as a toast: the restored workspace remounts this page, which removes its message.
+    // Also as a toast: after a restore the home page opens, and this page's message is gone.
     showToast(message, 'success');
     onWorkspaceRestored(answer);
   }

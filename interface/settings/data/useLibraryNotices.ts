@@ -13,7 +13,7 @@ const TEXTS: Record<LibraryNotice['kind'], string> = {
   'not-in-backup': 'recovery.notInBackup',
 };
 
-/** If the host has written a file that lists all lost texts, the message names at most this many of them. */
+/** If the host has written a file with the titles of lost texts, the message names at most this many of them. */
 const MOST_TITLES = 12;
 
 function titlesIn(t: Translator, { missing = [], untitled = 0, list }: LibraryNotice): string {

@@ -29,7 +29,7 @@ export function useWorkspaces(onWorkspaceRestored: (snapshot: WorkspaceSnapshot)
     }
   }
 
-  /** Shows another workspace. That remounts this page, so the message is a toast. */
+  /** Shows the home page of another workspace. The message is a toast, because this page closes. */
   function show(snapshot: WorkspaceSnapshot, messageKey: string) {
     showToast(t(messageKey), 'success');
     onWorkspaceRestored(snapshot);

@@ -18,7 +18,7 @@ const textOf = ({ markdown, highlights }: ReleaseNoteEntry, locale: AppLocale): 
   markdown?.en ||
   (highlights[locale] ?? highlights.en).map((line) => `- ${line}`).join('\n');
 
-/** Shown once after an update. Only its button closes it, so that an accidental Escape doesn't. */
+/** Shown after an update. Only its button closes it, not an accidental Escape. */
 export function WhatsNewDialog({
   open,
   currentVersion,

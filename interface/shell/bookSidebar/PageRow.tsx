@@ -28,7 +28,7 @@ export function getNodeIcon({ type, sectionKind }: DocumentRecord) {
   return isCopyrightSectionKind(sectionKind) ? icons.copyright : icons.section;
 }
 
-/** This object never changes, so that a save rerenders only the row of the saved document. */
+/** This object never changes, so that a save rerenders no `PageRow` but that of the saved document. */
 export interface PageActions {
   open(id: string): void;
   remove(id: string): void;

@@ -3,7 +3,7 @@ import { createFindHighlights, type FindHighlights } from './highlights';
 import { collectFindRanges, revealFindRange } from './ranges';
 
 interface FindState {
-  /** Counted from 1; 0 when nothing matches. */
+  /** The number of the active match, counted from 1; 0 when nothing matches. */
   active: number;
   total: number;
   hasFailed: boolean;
@@ -11,7 +11,7 @@ interface FindState {
 
 export const NOTHING_FOUND: FindState = { active: 0, total: 0, hasFailed: false };
 
-/** If the last search took longer than a frame, the next one is deferred until the browser is idle. */
+/** If the last search took longer than a frame, the next one waits for an idle browser, up to `LONGEST_WAIT_MS`. */
 const FRAME_MS = 16;
 const LONGEST_WAIT_MS = 300;
 /** A match is scrolled to again in this many frames: paragraphs near the viewport may still change their height. */
@@ -117,7 +117,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       else searchNow();
     },
     step(forward: boolean): void {
-      // The query or the page has changed: the previous matches may be gone.
+      // A pending search means that the query or the page has changed: the previous matches may be gone.
       if (cancelPending) searchNow();
       index = nextFindIndex(index, ranges.length, forward);
       const match = ranges[index];

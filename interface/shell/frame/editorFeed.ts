@@ -7,7 +7,7 @@ const PREVIEW_DEBOUNCE_MS = 1250;
 
 /**
  * Passes the open editor's text to the right sidebar: HTML while the preview is shown, else plain text. HTML is slow to
- * create, so the preview is updated only after a pause in typing.
+ * create, so while the author types, the preview waits for a pause.
  */
 export function createEditorFeed(frame: FrameStore, serializeEditor: () => string | null | undefined) {
   let selectedId: string | null = null;

@@ -35,7 +35,7 @@ export interface FrameState {
   previewRefreshPending: boolean;
 
   worldbuildingTab: WorldbuildingTab;
-  /** The book from whose page the author opened story records: while it is active, only its own records are shown. */
+  /** The book from whose page the author opened story records: while it is active, their lists are filtered by it. */
   storyCollectionBookId: string | null;
   generatedTitlePageSelected: boolean;
   titlePagePrintMode: TitlePageMode;

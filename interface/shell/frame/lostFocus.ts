@@ -22,7 +22,7 @@ export function recoverLostFocus(): () => void {
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected) return;
     const gap = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
-    // Not after a text field: if the author is still typing, the next space would click the button.
+    // After a text field, no button gets the focus: if the author is still typing, the next space would click it.
     const isEntry =
       gap?.target instanceof Element && gap.target.matches('ul, ol, tbody') && !last.matches(FIELDS);
     last = null;

@@ -138,7 +138,7 @@ const COLLECTIONS: Record<string, { section: SectionId; tab?: WorldbuildingTab }
   secret: { section: 'worldbuilding', tab: 'secrets' },
 };
 
-/** Opens a section of the story bible from a book's page, to show only that book's records. */
+/** Opens a section of the story bible from a book's page, filtered by that book. */
 export function openStoryCollection(session: Session, type: string): void {
   if (!mayLeave(() => openStoryCollection(session, type))) return;
   const { section, tab } = COLLECTIONS[type] ?? { section: 'worldbuilding', tab: 'locations' };

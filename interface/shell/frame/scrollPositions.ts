@@ -17,7 +17,7 @@ export function restoreScrollPositions(session: SessionStore, page: () => HTMLEl
     const left = (isBack ? forward : back).at(-1);
     const taken = (isBack ? previous.navStack : previous.forwardNavStack).at(-1);
     if (left) tops.set(left, page()?.scrollTop ?? 0);
-    // The editor always starts at the top of the text.
+    // The editor restores the scroll position of a text itself.
     if (!taken || last.activeSection === 'editor' || !framesEqual(taken, getCurrentNavFrame(last))) return;
     requestAnimationFrame(() => scrollWhenLoaded(page(), tops.get(taken) ?? 0));
   });

@@ -58,7 +58,7 @@ export function useFrameView(): FrameVisibility {
   return view;
 }
 
-/** Selects the assistant or the analysis when the author comes from a page that didn't have it. */
+/** Selects the assistant or the analysis when it becomes available, e.g. on another page. */
 function useSelectNewPanel(frame: FrameStore, { hasAssistant, hasAnalysis }: FrameVisibility): void {
   const before = useRef({ hasAssistant, hasAnalysis });
   useEffect(() => {

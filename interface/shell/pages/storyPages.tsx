@@ -14,7 +14,7 @@ import { show } from './show';
 export const focusOf = ({ entityFocus }: SessionState, type: string): string | null =>
   entityFocus?.type === type ? entityFocus.id : null;
 
-/** "book" if the author opened the story bible from the active book's page: then only that book's records are shown. */
+/** "book" if the author opened the story bible from the active book's page: its lists are then filtered by the book. */
 export function useEntryContext(): EntryContext {
   const cameFromBookId = useFrameState((state) => state.storyCollectionBookId);
   const activeBookId = useSessionState((state) => state.activeBookId);

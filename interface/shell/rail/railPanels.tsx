@@ -9,7 +9,7 @@ const AIAssistantPanel = lazy(async () => ({
   default: (await import('../../ai/assistant/AssistantPanel')).AIAssistantPanel,
 }));
 
-/** In "editor" mode the assistant knows the text beside it; elsewhere it knows the active book at most. */
+/** In "editor" mode the assistant knows the text beside it, in "stats-journey" mode the author's progress. */
 const assistantModes: Partial<Record<SectionId, AIAssistantMode>> = {
   editor: 'editor',
   project: 'editor',

@@ -36,7 +36,7 @@ export type StoryDetail = StoryRecord & {
 
 const isStoryType = (type: string): type is StoryEntityType => Object.hasOwn(storyKinds, type);
 
-/** Null if the project has no such record, or, for an item, the book. */
+/** Null if the project has no such record. An item must be of the book, unless it was opened from a character. */
 export async function loadStoryRecord(request: StoryRecordRequest): Promise<StoryDetail | null> {
   const { type, id, projectId, manuscriptId, connectionCharacterId } = request;
   if (!isStoryType(type)) return null;

@@ -38,7 +38,7 @@ function WorkspaceSwitcher() {
       (answer) => {
         if (isCurrent) setListing(answer);
       },
-      () => {}, // If it can't be loaded, the previous list stays.
+      () => {}, // If the list can't be loaded, the previous one stays.
     );
     return () => {
       isCurrent = false;

@@ -31,11 +31,11 @@ test.each([
   ['books', 'child', 38, 105],
   ['characters', 'after', 77, 170],
   ['characters', 'child', 78, 145],
-  // above the first, below the last
+  // above the first row, below the last one
   ['home', 'before', 200, 10],
   ['library', 'after', 20, 400],
   ['library', 'child', 100, 400],
-  // in a gap: 216 to 260
+  // in the gap between two rows, from 216 to 260
   ['notes', 'after', 20, 230],
   ['library', 'before', 20, 245],
   ['notes', 'child', 100, 230],

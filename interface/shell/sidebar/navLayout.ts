@@ -1,6 +1,6 @@
 /**
- * The tree of the navigation menu, as immutable data. Entries of disabled features stay in the layout, so that they
- * keep their position, and are only hidden (`visibleNavLayout`).
+ * The tree of the navigation menu, as immutable data. In a layout that the author has changed, entries of disabled
+ * features keep their position, and are only hidden (`visibleNavLayout`).
  */
 import type { NavLayoutNode, WorkspacePreferences } from '../../../shared/records';
 

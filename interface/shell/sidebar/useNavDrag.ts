@@ -11,7 +11,7 @@ interface NavDrag {
 
 const IDLE: NavDrag = { draggingKey: null, dropTarget: null };
 
-/** Drag and drop in the navigation menu. It uses no React state: the pointer may be released before a render. */
+/** Drag and drop in the navigation menu. React state only displays it: the pointer may be released before a render. */
 export function useNavDrag(
   rows: ReadonlyMap<string, NavRow>,
   onDrop: (draggingKey: string, target: NavDropTarget) => void,

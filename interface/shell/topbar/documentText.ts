@@ -22,17 +22,17 @@ function readText({ id, content }: Text) {
   return entry;
 }
 
-/** `query` must already be folded. */
+/** `query` must be without case and accents too (`foldText`). */
 export const bodyIncludes = (document: Text, query: string): boolean =>
   readText(document).folded.includes(query);
 
-/** Whether the text is in the cache. If not, it doesn't read `content` either, which may be loaded lazily. */
+/** Whether the text is in the cache. For an unknown document, it doesn't read `content`, which may be loaded lazily. */
 export function isTextRead(document: Text): boolean {
   const held = plainTextCache.get(document.id);
   return held !== undefined && held.content === document.content;
 }
 
-/** The longest time for which reading may block typing. */
+/** Reading pauses after this time, so that it doesn't block typing. */
 const SLICE_MS = 8;
 
 /**

@@ -108,7 +108,7 @@ function readInput(
 const withoutText = (document: DocumentRecord): DocumentRecord =>
   Object.create(document, { content: { value: '' } });
 
-/** The documents for the search. Until their texts are in the cache, they can be found by their titles only. */
+/** The documents for the search. Texts that aren't in the cache yet are left out. */
 function useReadableDocuments(documents: DocumentRecord[]) {
   const [readDocuments, setReadDocuments] = useState(NO_DOCUMENTS);
   const isRead = readDocuments === documents || documents.length === 0;

@@ -36,7 +36,7 @@ function resolveThemeAppearance(mode: string): ThemeAppearance {
 /** Whether a stored or selected name is that of a theme that the author may use: some must be unlocked first. */
 type IsSelectable = (mode: string | null) => mode is AppThemeMode;
 
-/** The stored theme, or the default while that one is locked. It stays stored for a later start. */
+/** The stored theme, or the default while it is locked. The stored one is kept for a later start. */
 export function getStoredMode(isSelectable: IsSelectable): AppThemeMode {
   const stored = getStoredTheme();
   return isSelectable(stored) ? stored : DEFAULT_THEME;

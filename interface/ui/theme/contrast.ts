@@ -78,7 +78,7 @@ function pickContrastingForeground(
   return readable ?? (contrastRatio(WHITE, background) >= contrastRatio(BLACK, background) ? WHITE : BLACK);
 }
 
-/** The colour, blended with near-white or near-black until it has enough contrast to every background. */
+/** The colour, blended with near-white or near-black until it has enough contrast to all backgrounds, if possible. */
 export function readableText(
   color: RgbColor,
   backgrounds: readonly RgbColor[],

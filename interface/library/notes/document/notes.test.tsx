@@ -82,6 +82,6 @@ test('a choice outlives a failed save, and nothing but "Save" stores it', async 
   await click(button('Save'));
   expect(document.querySelector('[role="alert"]')?.textContent).toBe('Could not save note details.');
   expect(field('Linked to').value).toBe('Ferries');
-  await redraw(picker('Saltmarrow')); // attached to something else meanwhile
+  await redraw(picker('Saltmarrow')); // meanwhile the note was attached to another book
   expect(line()).toContain('Saltmarrow');
 });
