@@ -15,7 +15,7 @@ function describe(error: Error): string {
 /** The log entry for a console call or an uncaught exception. A text alone is left out: it may name a book. */
 const describeCall = (values: unknown[]): string =>
   values
-    .filter((value) => typeof value !== 'string' || values.length > 1) // beside others, it is only a label
+    .filter((value) => typeof value !== 'string' || values.length > 1) // a text beside other values is only a label
     .map((value) => (value instanceof Error ? describe(value) : String(JSON.stringify(value))))
     .join(' ');
 

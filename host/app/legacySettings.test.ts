@@ -29,7 +29,7 @@ const test = withDataFolder.extend<{ old: DataFolder }>({
   },
 });
 
-/** A workspace of an earlier version, which kept everything in its own tables. */
+/** A workspace of an earlier version, with settings that now belong to the application. */
 const workspace = (data: DataFolder, name: string, sql: string) =>
   data.write(
     `workspaces/${name}/lorewick.db`,
@@ -106,13 +106,13 @@ test('the AI provider that the author set up is carried over once, its key never
   for (const [start, secrets] of [NO_KEYRING, NO_KEYRING, keyring].entries()) {
     initAIProviderStore(old.path, secrets);
     expect(await migrateWorkspaceAIProvidersToAppStore(findWorkspacesInUse(old.path))).toBe(start === 0);
-    ensureAIProviderStoreSeeded(); // as a start does
+    ensureAIProviderStoreSeeded(); // the last step of `migrateStores`
     expect(await getAppAIProvider()).toMatchObject({
       baseUrl: 'https://newer.example',
       apiKeyRef: 'new key',
     });
     expect(readFileSync(old.at('ai-provider.json'), 'utf8')).not.toContain('new key');
-    // A library from somebody else is opened in the meantime.
+    // Then a library from somebody else is opened. Its AI provider must not be used.
     old.register('workspaces/received');
   }
   expect(await migrateWorkspaceAIProvidersToAppStore(findWorkspacesInUse(old.path))).toBe(false);

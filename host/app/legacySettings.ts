@@ -46,7 +46,7 @@ const collectWorkspacePaths = (userDataPath: string, knownPaths: readonly string
 
 const settingsCache = new Map<string, Promise<LegacySettings | null>>();
 
-/** Reads a workspace's settings once for all three migrations, because each reading loads a whole database. */
+/** Reads a workspace's settings once for all three migrations, because reading may load a whole database. */
 function readWorkspace(path: string): Promise<LegacySettings | null> {
   const settings = settingsCache.get(path) ?? readLegacySettings(path).catch(() => null);
   settingsCache.set(path, settings);

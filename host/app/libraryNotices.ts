@@ -21,7 +21,7 @@ function keep(notices: LibraryNotice[]): void {
   unread = notices;
   try {
     store.write(notices);
-  } catch {} // ignored: the notice may be about this very disk
+  } catch {} // ignored: the notice may report that this disk isn't writable
 }
 
 const without = (notice: LibraryNotice): LibraryNotice[] =>

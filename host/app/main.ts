@@ -47,7 +47,7 @@ async function run(): Promise<void> {
   if (shell.packaged) logErrorsToFile(appState.dataFolder, APP_VERSION);
   shell.onQuitRequest(() => end('flushAndQuitApp').catch(report));
   const window = openMainWindow();
-  window.catch(() => {}); // `start` awaits it and reports the error
+  window.catch(() => {}); // `start` awaits it later, and `fail` shows the error
   // Loads the code for quitting and images already now: an update that replaces the application deletes its files.
   const started = Promise.all([import('./startup'), import('./quit'), import('./mediaFiles')]).then(
     async ([startup]) => {

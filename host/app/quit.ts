@@ -35,7 +35,7 @@ appState.shell.holdStartsWhile(() => closing !== null);
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
     await setInputEnabled(window, false);
-    // Saves after the question about tasks, which may stay open long. Checks forms last: saving one may have failed.
+    // Saves after the question about tasks, which may stay open long. Then looks for forms that are still unsaved.
     const mayClose =
       (await mayStopTasks()) && (await saveBeforeClosing(window)) && !(await window.refusesClose());
     if (!mayClose) {

@@ -16,7 +16,7 @@ async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
   }
 }
 
-/** Saves a copy if a sync program has replaced the library's file by an older one. Returns false if that fails. */
+/** If the library's file has been replaced, keeps a copy of what was saved. Returns false if that fails. */
 async function keepWhatWasSaved(): Promise<boolean> {
   const { database } = appState;
   // A network drive that is off must not keep the window open.

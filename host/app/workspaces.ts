@@ -147,7 +147,7 @@ async function requireWorkspace(workspacePath: string): Promise<void> {
  */
 export async function requireSavedText(window: ShellWindow): Promise<void> {
   if (!appState.database || appState.database.recoveryRequired) return;
-  // The author may have answered a dialog after its window was lost, and a new window shows the library by now.
+  // The window may be lost while its dialog is open. A new one may have unsaved text, which `window` can't save.
   if (!window.alive) throw new Error('The window is gone.');
   if (!(await saveTypedText(window)))
     throw new Error('Your last changes could not be saved. The workspace has been left open.');

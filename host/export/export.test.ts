@@ -13,7 +13,7 @@ import { exportBook } from './service';
 import { addBook, richBook } from './testBook';
 import { writeBook } from './writeBook';
 
-/** Images in a folder whose name must be escaped in HTML. All are PNG files, whatever their extension. */
+/** PNG files, whatever their extension. `picture` lies in a folder whose name must be escaped in HTML. */
 const test = workspaceTest.extend<{ picture: string; cover: string }>({
   picture: async ({ ws }, use) => use(await paint(join(ws.workspacePath, 'Tom & Ann'), 'quay.jpg')),
   cover: async ({ ws }, use) => use(await paint(ws.workspacePath, 'cover.png')),

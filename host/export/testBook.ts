@@ -14,7 +14,7 @@ interface TestDocument {
 
 const STRUCTURED = JSON.stringify({ partMetadataVersion: 1, includeDescription: true });
 
-/** A book with everything that authors put into one, and what pasted and imported texts bring along. */
+/** A book with many kinds of content that authors write, paste and import. */
 export const richBook = (picture: string, cover: string): TestDocument => ({
   type: 'manuscript',
   title: 'Νερό & Φως',

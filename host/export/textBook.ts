@@ -14,7 +14,7 @@ export interface ExportOptions {
 
 /** The book that is passed to the writer of a format. Title and author are those of the export. */
 export interface TextExportBook extends PreviewBook {
-  /** Only images inside this folder may be exported. */
+  /** Only image files inside this folder may be exported. */
   workspacePath: string;
   titlePageMode: TitlePageMode;
 }

@@ -15,7 +15,7 @@ export async function downloadCoverImage(
   const path = join(coversFolder, `${bookId}${/jpe?g/.test(address) ? '.jpg' : '.png'}`);
   try {
     const image = await downloadFile(address);
-    // A server's error page, stored as a picture, would break every later export.
+    // A server's error page, stored as a picture, would make later exports of the book fail.
     if (!typeOfBytes(image)) return null;
     await mkdir(coversFolder, { recursive: true });
     await writeFile(path, image, { flush: true });

@@ -75,7 +75,7 @@ function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => bool
 function separator(before: PlacedLine, line: PlacedLine, longest: number): string {
   const isIndented = line.x - before.x > line.size / 2;
   if (isIndented || line.standsApart) return '\n\n';
-  // If the previous line had room for this word, the author ended that line on purpose.
+  // If the previous line had room for this line's first word, the author ended that line on purpose.
   const [word = ''] = line.text.trim().split(/\s/, 1);
   const wordWidth = ((line.end - line.x) * word.length) / line.text.length;
   if (before.reach + before.size / 5 + wordWidth < longest) return line.isFirstOfPage ? '\n\n' : '\n';

@@ -4,7 +4,7 @@ import { type FileReaders, type ReadJob, runReader } from './fileReaders';
 import { unreadable } from './libraryFile';
 import { unreadableManuscript } from './manuscriptFile';
 
-/** `ms` is the timeout for each file. The longest novels take some ten seconds on a slow machine. */
+/** `ms` is the timeout for each file. A long novel takes some seconds. */
 const LIMITS = { ms: 180_000, memoryMb: 2048 };
 
 /** Runs a reader in a worker thread: a file that takes endless time or memory ends only that thread, not the host. */

@@ -45,7 +45,7 @@ test('the old sample book becomes a demonstration, once, and can be had back', a
     { id: 'john', name: 'Rezuv Doduviza' },
     { id: 'kept', name: 'Johnny, a character' },
   ]);
-  // "Storm on the road" matches two slots, and the second one determines its goal.
+  // "Storm on the road" matches two of the `CHAPTER_SLOTS`, and the second one determines its goal.
   expect(
     upgraded.database.rows(
       "SELECT title, word_goal, scene_type FROM documents WHERE type = 'chapter' ORDER BY title",

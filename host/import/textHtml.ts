@@ -8,7 +8,7 @@ import { breakOfLine } from './htmlBlocks';
  */
 const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*(?:\]\(data:image\/[^)\s]*(\)?))?/gi;
 
-/** Converts headings up to level 3, bullet lists, bold, italics and breaks. Other Markdown stays as it was typed. */
+/** Converts headings up to level 3, bullet lists, bold, italics and breaks, and removes embedded images. */
 export function markdownToHtml(markdown: string): string {
   const blocks: string[] = [];
   let paragraph: string[] = [];

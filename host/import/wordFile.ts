@@ -50,7 +50,7 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: St
   const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
-    // Check the length first: mammoth would take a minute and gigabytes for a text that is too long.
+    // Check the length first: mammoth needs much time and memory for a long text.
     if (isTooLong(stored.replace(/<[^<>]*>/g, ''))) throw new Error(TOO_LONG);
     const text = stored
       .replace(PHONETIC_GUIDES, '')
@@ -91,7 +91,7 @@ function readStyles(xml: string): Styles {
   return { isHidden: (id) => (styles.get(id) ?? '').search(VANISH) >= 0, levelOf: (id) => levelOf(id) };
 }
 
-/** The limit for the unpacked XML files. Those of the longest novels reach a tenth of it. */
+/** The limit for the unpacked XML files, in bytes. Those of a long novel have far less. */
 const MOST_BYTES = 256 * 2 ** 20;
 
 /**

@@ -11,7 +11,7 @@ export function defaultDataFolder(): string {
   return join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name);
 }
 
-/** On Linux the folder has a name in the author's language. */
+/** On Linux the folder's name may be in the author's language. */
 export function documentsFolder(): string {
   if (process.platform === 'linux')
     try {

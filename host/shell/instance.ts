@@ -23,7 +23,7 @@ function addressesOf(folder: string): [best: string, otherwise?: string] {
   const elsewhere = join(tmpdir(), `${id}.sock`);
   if (Buffer.byteLength(socket) <= LONGEST_SOCKET_PATH) return [socket, elsewhere];
   if (process.platform !== 'linux') return [elsewhere];
-  return [`/proc/self/fd/${openSync(folder, 'r')}/instance.sock`, elsewhere]; // open until this host ends
+  return [`/proc/self/fd/${openSync(folder, 'r')}/instance.sock`, elsewhere]; // the folder stays open until we exit
 }
 
 /** Keeps other users of the computer out of the data folder, also if an earlier version has created it. */
@@ -86,7 +86,7 @@ async function removeLeftAddress(address: string, version: string): Promise<void
     renameSync(address, aside);
     if ((await callRunningHost(aside, version)) === 'gone') rmSync(aside);
     else renameSync(aside, address);
-  } catch {} // another start was faster
+  } catch {} // another start has already removed the socket
 }
 
 /**

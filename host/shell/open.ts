@@ -8,7 +8,7 @@ export function start(command: string, args: string[], options: SpawnOptions = {
   return new Promise((resolve, reject) => {
     // Without "windowsHide", which also hides the windows that the program opens.
     const child = spawn(command, args, { stdio: 'ignore', detached: true, ...options });
-    // Some programs run for as long as the file is open.
+    // Some programs run for as long as the file is open, so one that still runs counts as started.
     const timer = setTimeout(resolve, 3000);
     const settle = (then: () => void) => () => {
       clearTimeout(timer);

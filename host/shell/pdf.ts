@@ -21,7 +21,7 @@ export function printToPdf(html: string, options: PdfOptions, noSandbox: boolean
     await serveAssets(page, { media: options.media ?? (async () => null) });
     await page.send('Page.enable');
     const { frameTree } = await page.send('Page.getFrameTree');
-    // Not with a data URL: it may only have 2 MB, and a book is longer.
+    // Not with a data URL: it may only have 2 MB, and a book can be longer.
     await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html });
     await page.send('Runtime.evaluate', { expression: whenShown, awaitPromise: true });
     const { headerTemplate, footerTemplate, margins, pageSize } = options;

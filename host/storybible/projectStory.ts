@@ -14,7 +14,7 @@ import {
   getTimelineEvents,
 } from './lists';
 
-/** The cache of stories, valid until the database changes. The mention menu reads a story for every query. */
+/** The cache of `readProjectStory`, valid until the database changes. The mention menu calls it for each query. */
 const cache = new WeakMap<Database, { changes: number; stories: Map<string, GraphSource> }>();
 
 /** All story records of a project. The lists are cached, so callers must not change them. */

@@ -20,7 +20,7 @@ const STORY = `
   INSERT INTO characters (id, project_id, manuscript_id, name, created_at, updated_at) VALUES
     ('ann', 'p', 'a', 'Ann', '', ''), ('bo', 'p', NULL, 'Bo', '', '');`;
 
-/** For tests that need a story: `story` is a workspace that holds the one above. */
+/** For tests that need a story: `story` is a workspace with the records of `STORY`. */
 export const test = workspaceTest.extend<{ story: LorewickDatabase }>({
   story: async ({ ws }, use) => {
     await tamper(ws, STORY);

@@ -19,7 +19,7 @@ export const ai: Handlers<Sender>['ai'] = {
   getProvider: getAIProviderWithoutKey,
   saveProvider: async (input) => ({ provider: await saveAppAIProvider(input) }),
 
-  /** Saves the provider before it tests the connection, because later requests use the saved one. */
+  /** Saves the provider first, because the test needs the stored API key, which the page doesn't have. */
   async testProvider({ providerType, baseUrl, model, apiKey }) {
     const provider = await saveAppAIProvider({ providerType, baseUrl, model, apiKey });
     if (provider.providerType === 'local')

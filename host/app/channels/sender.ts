@@ -3,7 +3,7 @@ import { findControllers } from '../find';
 
 /** Who has sent a request: `this` in every handler. Only the main window's own page can send any. */
 export interface Sender {
-  /** The parent of the dialogs that the request opens. Its ID distinguishes one page from another. */
+  /** The window whose page has sent the request. Its ID belongs to no later window. */
   readonly window: ShellWindow;
 }
 

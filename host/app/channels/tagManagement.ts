@@ -38,7 +38,7 @@ export function createTagManagementApi(currentDatabase: () => LorewickDatabase):
     try {
       return currentDatabase() === database;
     } catch {
-      return false; // no workspace is open while they are being switched
+      return false; // no workspace is open while the author switches to another
     }
   };
 

@@ -49,7 +49,7 @@ export function execArguments(raw: string): string[] | null {
   return found;
 }
 
-/** The optional keys of a launcher that only some values may have, each with the error code for all others. */
+/** Optional keys of a launcher whose values are restricted, each with the error code for a forbidden value. */
 const rules: Record<string, [reason: string, isAllowed: (raw: string, imagePath: string) => boolean]> = {
   TryExec: ['LAUNCHER_TRYEXEC_MISMATCH', (raw, imagePath) => decodeValue(raw) === imagePath],
   Path: ['LAUNCHER_CWD_UNSAFE', (raw) => raw === ''],

@@ -14,7 +14,7 @@ const { shell } = appState;
 const resourcesFolder = join(dirname(process.execPath), 'resources');
 const applicationFolder = join(import.meta.dirname, '..');
 
-/** The installer of the running AppImage; null if this copy can't install itself, as one that others could change. */
+/** The installer of the running AppImage; null if it can't install itself, for example if others could change it. */
 async function manager(): Promise<ManagedAppImage | null> {
   const { APPIMAGE, APPDIR, XDG_DATA_HOME, XDG_DATA_DIRS } = process.env;
   const uid = process.getuid?.() ?? 0;
@@ -56,7 +56,7 @@ export const getLinuxInstallStatus = () => offer.getLinuxInstallStatus();
 export const offerLinuxInstall = (locale?: unknown) => offer.offerLinuxInstall(locale);
 export const whenInstalled = () => offer.whenInstalled();
 
-/** Called whenever a window has loaded the interface: at each start, and after a crash. */
+/** Called once for each window, when it has loaded the interface. */
 export function offerInstallAtStart(): void {
   if (shell.platform !== 'linux' || !shell.packaged || !process.env.APPIMAGE) return;
   offerLinuxInstall().catch(() => {});

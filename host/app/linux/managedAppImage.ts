@@ -54,7 +54,7 @@ function managedPaths(home: string, dataHome?: string): ManagedPaths {
 
 export interface ManagedAppImage {
   paths: ManagedPaths;
-  /** Returns what `install` would do. Throws if the files are not as an earlier installation has left them. */
+  /** Returns what `install` would do. Throws if the installed files aren't safe to replace. */
   inspect(): Promise<LinuxInstallStatus>;
   install(): Promise<LinuxInstallStatus>;
 }

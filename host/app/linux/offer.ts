@@ -55,7 +55,7 @@ export class LinuxInstallOffer {
     return this.running;
   }
 
-  /** Waits for a running installation before the process ends: its lock file would block every later installation. */
+  /** Call it before the process ends: an interrupted installation leaves a lock file, which blocks all later ones. */
   async whenInstalled(): Promise<void> {
     await this.installing.catch(() => {});
   }

@@ -28,7 +28,7 @@ function fileSystemOf(home: string, beforeChange: () => void): FileSystem {
       return status;
     },
     async open(...args: Parameters<typeof fs.open>) {
-      // Skips `sync`, which would take most of the tests' time.
+      // Skips `sync`, which is slow.
       return Object.assign(await fs.open(...args), { sync: async () => {} });
     },
   };
@@ -46,7 +46,7 @@ function imageBytes(version: string): Buffer {
 export function createHome() {
   const home = mkdtempSync(join(tmpdir(), 'lorewick-home-'));
   onTestFinished(() => rmSync(home, { recursive: true, force: true }));
-  chmodSync(home, 0o775); // as Ubuntu has it
+  chmodSync(home, 0o775); // writable for the user's own group, as new folders are on Ubuntu
   mkdirSync(join(home, 'Downloads'));
   const icon = join(home, 'Downloads/icon.png');
   writeFileSync(icon, Buffer.from('89504e470d0a1a0a00', 'hex'));

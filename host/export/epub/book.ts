@@ -49,7 +49,7 @@ async function readCover(
   };
 }
 
-/** E-readers reject a page without a title. */
+/** Each page of an ePUB must have a title. */
 const titleOr = (title: string, label: string): string => (title.trim() ? title : label);
 
 function titlePage(book: TextExportBook, title: string, embed: (html: string) => string): EpubContentItem {

@@ -110,7 +110,7 @@ async function handleRequest(
   const url = new URL(request.url);
   const isMedia = url.protocol === 'lorewick-media:';
   if (!isMedia && url.origin !== origin) {
-    // With "Aborted" the page stays as it is; any other reason replaces it with an error page.
+    // With "Aborted" the page stays as it is; other reasons may replace it with an error page.
     return cdp.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   }
   const found = await (isMedia ? mediaFile(request.url, options.media) : interfaceFile(url, options)).catch(

@@ -77,7 +77,7 @@ class RefusedError extends Error {}
 /** A running browser that this process controls over a pipe. Normally it ends with this process. */
 export class BrowserProcess {
   readonly pipe: DevtoolsPipe;
-  /** Resolves when the process has ended, with its exit code or signal; 0 if it closed normally. */
+  /** The exit code (0 if the browser closed normally) or signal, or the error's name if it couldn't start. */
   readonly ended: Promise<number | string>;
   private errors = '';
   /** Called if the administrator forbids remote debugging. The browser runs then, but can't be controlled. */
@@ -191,7 +191,7 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
     const profile = profileOf(options.dataFolder, program);
     await endOrphan(profile);
     prepareProfile(profile);
-    // The browser's menus get the interface's language: on Linux through LANGUAGE, on other systems through "--lang".
+    // The browser's menus get the interface's language: on Linux through LANGUAGE, on Windows through "--lang".
     const language = savedLanguage(profile) ?? hostLocale();
     const args = [...windowArguments(profile, options), `--lang=${language}`];
     const browser = BrowserProcess.start(program, profile, args, { ...process.env, LANGUAGE: language });

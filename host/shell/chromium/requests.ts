@@ -36,7 +36,7 @@ function* piecesOf(texts: Iterable<string>, length: number): Generator<string> {
 
 const pieceLength = 2 ** 18;
 
-/** Writes through one small buffer: allocating memory for a whole library takes ten times as long as writing it. */
+/** Writes through one small buffer, so that a whole library doesn't need as much memory again. */
 async function writeText(path: string, text: Iterable<string>): Promise<void> {
   const file = await open(path, 'w', 0o600);
   try {
@@ -88,7 +88,7 @@ export class PageConnection {
       this.context = null;
     });
     this.cdp.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      // The binding exists in every frame, also in one that shows a book's HTML.
+      // The binding also exists in frames that show a book's HTML, and these must not send requests.
       if (name === '__lorewickRequest' && executionContextId === this.context)
         void this.receive(payload, executionContextId).catch(() => {});
     });

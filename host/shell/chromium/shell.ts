@@ -12,7 +12,7 @@ import { closeDialogs } from '../systemDialogs';
 import { endBrowsers, launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
-/** The desktop as a window of the author's own Chromium-family browser. */
+/** A shell that shows the application in the author's own Chromium-family browser. */
 export function chromiumShell(): Shell {
   const standIn = new StandInFile(switches.standIn);
   let window: ChromiumWindow | null = null;
@@ -41,7 +41,7 @@ export function chromiumShell(): Shell {
   let quit = async () => {};
   let isClosing = () => false;
   let isQuittingForNewer = false;
-  /** The application was started a second time, and that start waits until this one has ended or stays. */
+  /** A second start of the application is waiting to see whether this one ends. */
   let isSecondStartWaiting = false;
 
   /**
@@ -53,7 +53,7 @@ export function chromiumShell(): Shell {
     if (!isSecondStartWaiting && !isClosing() && compareVersions(version, ownVersion) > 0) {
       isQuittingForNewer = true;
       quit().finally(() => {
-        isQuittingForNewer = false; // still running: an unsaved form keeps the window open
+        isQuittingForNewer = false; // still running, for example because a form is unsaved
       });
     }
     const mayEnd = isQuittingForNewer || isClosing();
@@ -115,7 +115,7 @@ export function chromiumShell(): Shell {
       await lastWork?.();
       window?.close();
       await window?.ended;
-      await endBrowsers(); // one may be running for a window that never opened
+      await endBrowsers(); // a browser may be running whose window never opened
       process.exit(code);
     },
     openDialog: (options, parent) => dialogs.open(options, parent),

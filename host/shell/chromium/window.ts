@@ -130,7 +130,7 @@ export class ChromiumWindow implements ShellWindow {
     const features = scheme ? [{ name: 'prefers-color-scheme', value: scheme }] : [];
     this.page.send('Emulation.setEmulatedMedia', { features }).catch(() => {});
     // Names are sorted by the system's locale, even if the browser's menus have another language.
-    this.page.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}); // fails for "C"
+    this.page.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}); // fails for locale "C"
     // In parallel: while the library opens, this process is busy and handles the browser's responses late.
     await Promise.all([
       serveAssets(this.page, { ...options, bridge }),

@@ -34,7 +34,7 @@ export function validateLocationScopeReferences(
   }
 }
 
-/** Whether a character or event outside the book has one of the locations, or one lists an event of another book. */
+/** Whether a character or event outside the book has one of the locations, or a location lists another book's event. */
 const hasOutsidePointer = (
   ws: WorkspaceDatabase,
   projectId: string,

@@ -104,7 +104,7 @@ function searchCondition(query: unknown): Condition[] {
   if (!query.trim()) return [];
   return [
     {
-      // Entries last saved by an earlier version have accents in `search_text`.
+      // Entries last saved by an earlier version have accents in `search_text`, so the query is tried with them too.
       sql: '(instr(search_text, :folded) > 0 OR instr(search_text, :query) > 0)',
       params: { ':folded': foldText(query.trim()), ':query': normalizeReferenceSearch(query.trim()) },
     },
