@@ -11,16 +11,16 @@ async function writeOldLibrary(ws: LorewickDatabase, title: string, chapters: st
   const { document } = await ws.createManuscript({ projectId, title });
   for (const chapter of chapters)
     await ws.createChapter({ projectId, manuscriptId: document.id, title: chapter });
-  const character = (id: string, name: string, biography: string) =>
-    `INSERT INTO characters (id, project_id, name, biography, created_at, updated_at)
-     VALUES ('${id}', '${projectId}', '${name}', '${biography}', '2024', '2024');`;
+  const character = (id: string, name: string, goals: string) =>
+    `INSERT INTO characters (id, project_id, name, goals, created_at, updated_at)
+     VALUES ('${id}', '${projectId}', '${name}', '${goals}', '2024', '2024');`;
   await tamper(
     ws,
     `${character('john', ' JOHN ', '')}
      ${character('first maria', 'Maria', '')}
      ${character('unnamed', 'Unnamed Character', '')}
      ${character('blank', 'Side character 2', '')}
-     ${character('kept', 'Johnny, a character', 'A real one')}
+     ${character('kept', 'Johnny, a character', 'To find the orchard')}
      INSERT INTO links (id, project_id, source_type, source_id, target_type, target_id, relation, created_at, updated_at)
      VALUES ('l', '${projectId}', 'character', 'blank', 'character', 'john', 'related', '', '');
      DELETE FROM workspace_settings WHERE key LIKE 'professional_demo%'`,

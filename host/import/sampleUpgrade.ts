@@ -4,6 +4,7 @@ import {
   assertLocationHierarchy,
   type LocationHierarchyRow,
 } from '../../shared/storybible/locationHierarchy';
+import { CHARACTER_FIELDS, type StoryField } from '../../shared/storybible/recordFields';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { escapePrintHtml } from '../../shared/text/xml';
 import type { Value } from '../database/engine';
@@ -162,9 +163,15 @@ export function removeCharacter(
 
 function isPlaceholder(character: CharacterRecord): boolean {
   const name = plainName(character);
-  const isBlank = !character.description?.trim() && !character.biography?.trim();
-  return PLACEHOLDER_NAMES.includes(name) || (isBlank && name.includes('character'));
+  return PLACEHOLDER_NAMES.includes(name) || (name.includes('character') && isBlank(character));
 }
+
+/** Whether the author has written nothing about a character but its name. */
+const isBlank = (character: CharacterRecord): boolean =>
+  Object.entries<StoryField>(CHARACTER_FIELDS).every(
+    ([field, { control }]) =>
+      typeof control !== 'number' || !String(character[field as keyof CharacterRecord] ?? '').trim(),
+  );
 
 function seedLocations(
   { projectId, manuscript, run }: DemoSeedContext,
