@@ -27,7 +27,7 @@ function chooseFiles(accept: string, multiple: boolean): Promise<File[]> {
     input.addEventListener('change', finish);
     input.addEventListener('cancel', finish);
     input.hidden = true;
-    document.documentElement.append(input); // or it could be garbage-collected while the dialog is open
+    document.documentElement.append(input); // keeps it from being garbage-collected while the dialog is open
     input.click();
   });
 }

@@ -35,7 +35,7 @@ function rangeOf(pieces: Piece[], start: number, length: number): Range {
   return range;
 }
 
-/** Selects the next match after (or before) the selection, wrapping around at the end of the page. */
+/** Selects the next match after (or before) the selection, and wraps around at the ends of the page. */
 function find(wanted: string, forward: boolean): FindOutcome {
   const { text, pieces } = visibleText();
   const folded = fold(text);

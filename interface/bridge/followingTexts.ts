@@ -41,7 +41,7 @@ export class FollowingTexts {
 
 /** Reads synchronously, which blocks the page. */
 function readSync(file: Blob): Uint8Array {
-  // The space comes first because a byte-order mark there would override the charset.
+  // Begins with a space, because a byte-order mark at the very start would override the charset.
   const address = URL.createObjectURL(new Blob([' ', file]));
   try {
     const request = new XMLHttpRequest();

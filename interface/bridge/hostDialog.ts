@@ -48,7 +48,7 @@ export function showHostDialog(options: HostDialog): Promise<HostDialogResult> {
     if (options.path !== undefined) form.append(path);
 
     const close = (button: number) => {
-      dialog.close(); // this also returns the focus
+      dialog.close(); // also returns the focus to the page
       host.remove();
       resolve({ button, path: path.value });
     };

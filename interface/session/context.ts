@@ -38,7 +38,7 @@ interface FromAbove {
   restoreAuthorState(snapshot: WorkspaceSnapshot): unknown;
 }
 
-/** The first argument of every session operation. It stays the same object; `store` has the current state. */
+/** The first argument of most session operations. It stays the same object; `store` has the current state. */
 export interface SessionContext extends Surroundings, FromAbove {
   store: SessionStore;
   work: WorkingValues;

@@ -2,7 +2,7 @@ import { createStore, useStore } from './observable';
 
 const store = createStore({ changes: 0 });
 
-/** Pass it every request that changes contributors or their credits: views that show their names then reload. */
+/** Pass it a request that changes contributors or their credits: views that show their names then reload. */
 export async function changeCredits<Answer>(change: Promise<Answer>): Promise<Answer> {
   try {
     return await change;

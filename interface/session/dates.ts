@@ -6,7 +6,7 @@ export function getLocalDateKey(date = new Date()): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 }
 
-/** Noon of that day, so that daylight saving time can't shift it to another day. Null for an invalid key. */
+/** Noon of that day, so that daylight saving time can't shift it to another day. Null for a malformed key. */
 export function parseLocalDateKey(dateKey: string): Date | null {
   const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(dateKey) ?? [];
   return year ? new Date(Number(year), Number(month) - 1, Number(day), 12) : null;
@@ -28,7 +28,7 @@ export function startOfWeek(date: Date): Date {
 
 const monthAndDay = new Map<string, Intl.DateTimeFormat>();
 
-/** "Mar 4". The formats are cached: creating one takes longer than rendering the row that shows the date. */
+/** "Mar 4". The formats are cached: a long list would otherwise create one for each row. */
 export function formatMonthAndDay(date: string, dateLocale: string): string {
   const format =
     monthAndDay.get(dateLocale) ?? new Intl.DateTimeFormat(dateLocale, { month: 'short', day: 'numeric' });

@@ -19,7 +19,7 @@ const FORMATS = [
 /** Imports files. If `filePaths` is empty, the host shows a file dialog. */
 export async function importDocuments(ctx: SessionContext, filePaths: string[] = []): Promise<void> {
   const { project, importProgress } = ctx.store.getState();
-  // A second import at the same time would import the same files twice.
+  // A second import at the same time could import the same files twice.
   if (importProgress) return ctx.showToast(ctx.t('common.importProgress', { ...importProgress }), 'info');
   if (!project) return;
   // Word and PDF files lose some formatting, so the author has to confirm each format first.

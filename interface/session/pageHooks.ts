@@ -8,7 +8,7 @@ declare global {
     __lorewickFlushPendingSave?(): Promise<void>;
     __lorewickHasPendingSave?(): boolean;
     __lorewickSerializeEditorHtml?(): string | null | undefined;
-    /** Pauses the document's saves and keeps its draft until the deletion is committed or rolled back. */
+    /** Blocks the saves of a document that is being deleted. A rollback allows them again, and restores its draft. */
     __lorewickPrepareDocumentDelete?(documentId: string): Promise<DeletionGuard | undefined>;
   }
 }

@@ -37,7 +37,7 @@ export interface SessionCallbacks {
   onOpenTag(tagId: string): void;
   onTagDeleted(): void;
   onDeleteDocument(documentId: string): Promise<void>;
-  /** Call it too after deleting a document: if one is left, `onDocumentsChanged` alone keeps the deleted one listed. */
+  /** Needed after a deletion too: `onDocumentsChanged` takes a list of one document for an update of that document. */
   onDocumentDeleted(documentId: string): void;
   onWorkspaceRestored(snapshot: WorkspaceSnapshot): void;
   onDocumentSaved(document: DocumentRecord, documents?: DocumentRecord[]): void;

@@ -34,7 +34,7 @@ export function ask(text: string, button: string, danger = true): Promise<boolea
 function answer(isAgreed: boolean): void {
   const { question } = asked.getState();
   if (!question) return;
-  flushSync(() => asked.setState({ question: null })); // the focus is back before the caller goes on
+  flushSync(() => asked.setState({ question: null })); // returns the focus before the caller goes on
   question.settle(isAgreed);
 }
 

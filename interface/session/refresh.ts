@@ -15,7 +15,7 @@ export function refreshWorkspaceData(ctx: SessionContext): Promise<void> {
   store.setState({ workspaceRefreshing: true });
   const refresh = takeRefresh(ctx)
     .catch(() => {
-      // The next time the window gets the focus, it is tried again.
+      // A failed refresh is repeated the next time the window gets the focus.
     })
     .finally(() => {
       work.refreshesInFlight -= 1;

@@ -14,7 +14,7 @@ export function remember(key: string, value: string): void {
   try {
     localStorage.setItem(key, value);
   } catch {
-    // full or disabled
+    // local storage is full or disabled
   }
 }
 

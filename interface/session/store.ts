@@ -9,7 +9,7 @@ import type {
 import type { NavFrame } from './navigation/frames';
 import { createStore, type Store } from './observable';
 
-/** Where the author was when an AI request was sent. If he is elsewhere by now, its response is ignored. */
+/** Where the author was when an AI request was sent. Its response is only used there. */
 export interface AIRequestOrigin {
   projectId: string | null;
   manuscriptId: string | null;

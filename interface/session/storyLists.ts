@@ -172,7 +172,7 @@ export const useStoryList = <Kind extends ListKind>(
   projectId: string | null,
 ): ShownList<Listed[Kind]> => useList(projectId === null ? null : storyList(kind, projectId));
 
-/** Pass it every request that changes links: the views that show links then reload them. */
+/** Pass it a request that creates, changes or deletes links: the views that show links then reload them. */
 export async function changeLinks<Answer>(projectId: string, change: Promise<Answer>): Promise<Answer> {
   try {
     return await change;

@@ -28,7 +28,7 @@ export interface AutosavedWork {
   saveAtOnce?(): void;
   /** The HTML of the document in the editor. */
   html?(): string | null;
-  /** Pauses all saves of a document until its deletion is committed or rolled back. */
+  /** Blocks the saves of a document that is being deleted. A rollback allows them again. */
   prepareDelete?(documentId: string): Promise<DeletionGuard>;
 }
 
@@ -46,7 +46,7 @@ export interface UnsavedForm {
   saveAtEnd?(): unknown;
   /** Shows why the window stays open. Without it, the dialog shows it, or a toast. */
   sayUnsaved?(): void;
-  /** The element of a field within a page or form: asked before that, and focused if it keeps the window open. */
+  /** The element of a field within a page or form. It is focused if the unsaved field keeps the window open. */
   field?: RefObject<HTMLElement | null>;
   /** A field's request is under way: until it ends, the form around it can be neither saved nor left. */
   isWriting?: true;
@@ -148,7 +148,7 @@ function keepWindowOpen(event: BeforeUnloadEvent): void {
     const form = registered.read();
     if (!form.isUnsaved() || isBeingSaved(form)) continue;
     if (form.saveAtEnd) {
-      flushSync(form.saveAtEnd); // renders at once, so that the form has `saving` set when the host asks
+      flushSync(form.saveAtEnd); // renders at once, because the host then asks whether a form is being saved
       continue;
     }
     event.preventDefault();

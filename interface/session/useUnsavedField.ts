@@ -5,7 +5,7 @@ import { askToDiscard } from './questions';
 import { useUnsavedForm } from './unsavedWork';
 
 /**
- * For a field within a page that has its own "Save" button: leaving the page asks to discard what was typed, and waits
+ * For a field that is saved separately from its page: leaving the page asks to discard what was typed, and waits
  * while the field is being saved. Returns the `ref` for the element that gets the focus if the window can't close.
  */
 export function useUnsavedField<Control extends HTMLElement = HTMLInputElement>(

@@ -12,7 +12,7 @@ import { closeOnEscape } from './closeOnEscape';
 
 interface CommentsPanelProps {
   documentId: string | null;
-  /** The comment that was focused in the text. */
+  /** The highlighted comment: the last one that was clicked or added. */
   focusedCommentId: string | null;
   /** Each change of it reloads the list. */
   refreshKey: number;
@@ -53,7 +53,7 @@ function CommentList({
     const choice = choose();
     try {
       await window.lorewick.comments.delete({ commentId });
-      if (choice.isLast()) list.current?.focus(); // the button that had the focus goes with its comment
+      if (choice.isLast()) list.current?.focus(); // the focused button is removed with its comment
       onCommentDeleted?.(commentId);
       changed();
     } catch {
@@ -140,7 +140,7 @@ function CommentCard({ comment, isFocused, onFocus, onChanged, onDelete }: Comme
     <article ref={card} aria-current={isFocused || undefined} className={styles.comment}>
       {draft === null ? (
         <>
-          {/* Clickable on the whole card, by its CSS. */}
+          {/* The CSS of this button makes the whole card clickable. */}
           <button type="button" className={styles.excerpt} onClick={onFocus}>
             <span>{excerpt}</span>
           </button>
@@ -203,14 +203,14 @@ function CommentDraft({
     if (body.trim() === '') return;
     try {
       await window.lorewick.comments.update({ commentId: comment.id, body: body.trim() });
-      if (readDraft(comment.id) === body) cancel(); // else more was typed meanwhile
+      if (readDraft(comment.id) === body) cancel(); // otherwise more was typed during the save
       onSaved();
     } catch {
       showToast(t('editor.comments.saveFailed'), 'error');
     }
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the key is pressed in what it holds
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles Escape for the text field in it
     <div onKeyDown={closeOnEscape(cancel, body !== comment.body)}>
       <TextArea
         hideLabel

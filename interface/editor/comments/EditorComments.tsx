@@ -32,7 +32,7 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
 
   useLayoutEffect(() => records.open(document), [records, document.id]);
   useEffect(() => {
-    // These records are only needed to restore comments. The comments panel loads them too, and shows the error.
+    // Failures are ignored: these records only serve to keep comments when text is pasted or restored by undo.
     records.read(document.id).catch(() => {});
   }, [records, document.id, commentsRefreshKey]);
 

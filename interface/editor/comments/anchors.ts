@@ -111,13 +111,13 @@ function findScrollParent(element: Element): Element | null {
   return null;
 }
 
-/** Scrolls a comment's passage or image to the middle of the view and puts the caret there; false if it isn't found. */
+/** Centres a comment's passage or image in the view and moves the selection there; false if it isn't found. */
 export function scrollEditorToComment(editor: Editor, commentId: string): boolean {
   const target = findCommentTargets(editor).get(commentId);
   if (!target) return false;
   const { view } = editor;
   const { tr, doc } = editor.state;
-  // Only the caret: if the passage were selected, the next key would replace it.
+  // In text, only the caret moves: if the passage were selected, the next key would replace it.
   const selection =
     target.kind === 'image' ? NodeSelection.create(doc, target.pos) : TextSelection.create(doc, target.to);
   view.focus();

@@ -65,7 +65,7 @@ export class CommentRecords {
 
   isDeleted = (commentId: string): boolean => this.deleted.has(commentId);
 
-  /** Whether a passage pasted into a document keeps its comment: not if the comment is still on the copied original. */
+  /** Whether a pasted passage keeps its comment: not if another document's text still has the comment. */
   comesWith(commentId: string, { id, projectId }: DocumentRecord): boolean {
     const comment = this.known.get(commentId);
     if (!comment) return this.stored.get(id)?.has(commentId) === true;
@@ -94,7 +94,7 @@ export class CommentRecords {
     this.stored.set(documentId, after);
     if (changes.length === 0) return;
     const returned = changes.filter(({ action }) => action === 'restore');
-    // Restores them before the next save, whose text may lack their marks again.
+    // Restores the comments before the next save, whose text may lack their marks again.
     await this.saving.runExclusive(() =>
       this.restore(
         documentId,
@@ -112,7 +112,7 @@ export class CommentRecords {
       await window.lorewick.comments.restore(comment).catch(() => missing.add(id));
     }
     if (missing.size === 0) return;
-    // The next save retries: without these ids, it takes their marks for new ones.
+    // Forgets the ids of comments that weren't restored: the next save takes their marks for new ones, and retries.
     const remaining = [...(this.stored.get(documentId) ?? [])].filter((id) => !missing.has(id));
     this.stored.set(documentId, new Set(remaining));
     this.listeners?.onFailed();

@@ -8,17 +8,17 @@ interface Edit {
   text: string;
 }
 
-// Only what is wrong in every language: French has a space before "?", and Finnish a letter right after ":".
+// Only matches what is wrong in every language: French has a space before "?", and Finnish a letter right after ":".
 const STRAY = [
   /^[^\S\n]+/u,
   /[^\S\n]+(?=$|,)/u,
-  /(?<![.\s])[^\S\n]+(?=\.(?![.\p{L}\p{N}]|\s\.))/u, // not before .38, and not within ". . ."
+  /(?<![.\s])[^\S\n]+(?=\.(?![.\p{L}\p{N}]|\s\.))/u, // before a full stop, but not in " .38" or ". . ."
 ];
 const DOUBLED = [/[^\S\n]{2,}/u, /\t/u];
 const MISSING = [
-  /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // not in 1,000 and the Greek word "ό,τι"
-  /(?=[\p{L}\p{N}])(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})/u, // not where speech begins with dots
-  /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // a new sentence, not p.m. and J.R.R.
+  /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // after a comma, but not in 1,000 and Greek "ό,τι"
+  /(?=[\p{L}\p{N}])(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})/u, // after ";", "!", "?" or dots, but not dots that begin a word
+  /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // before a new sentence, but not in p.m. and J.R.R.
 ];
 const anyOf = (patterns: RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
 /** Web and e-mail addresses: their punctuation is not corrected. */
@@ -48,7 +48,7 @@ export function cleanUpText(editor: Editor): boolean {
   tr.doc.descendants((node, position) => {
     if (node.isTextblock && !node.type.spec.code) blocks.push([node, position]);
   });
-  // From the end, so that the positions of what comes before still hold.
+  // From the last block to the first, so that no change shifts the positions of the remaining blocks.
   for (const [block, position] of blocks.reverse()) cleanBlock(tr, block, position);
   if (!tr.docChanged) return false;
   editor.view.dispatch(tr);

@@ -38,7 +38,7 @@ const isLineEdge = (neighbour: ChildNode | null, parent: Element | null): boolea
 export function loadHtml(editor: Editor, html: string): void {
   const { view, state, schema } = editor;
   const doc = readHtml(schema, html);
-  // A caret in text: an image at the start would otherwise be selected, and the first key would replace it.
+  // Puts the caret into text: an image at the start would otherwise be selected, and Delete would remove it.
   const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
   view.updateState(EditorState.create({ doc, selection, plugins: state.plugins }));
   view.dispatch(view.state.tr);

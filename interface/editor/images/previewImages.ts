@@ -26,7 +26,7 @@ function findImages(html: string): { body: HTMLElement; images: PreviewImage[] }
   return { body, images };
 }
 
-/** Gives each image its cached data URL, or else its media URL. Figures get the same form as in exports. */
+/** Gives images from files their cached data URL, or else their media URL. Figures get the same form as in exports. */
 export function applyCachedAuthorImagesInHtml(html: string): string {
   const found = findImages(html);
   if (!found) return html;

@@ -45,7 +45,7 @@ export function EntityMentionMenu({
   useLayoutEffect(() => {
     if (menu.current) positionMenu(menu.current, { top, left, lineTop });
   });
-  // Also for a new query: the first entry is active again, and the list has to scroll back to it.
+  // Scrolls to the active entry, also after a new query, which makes the first entry active again.
   useLayoutEffect(() => {
     menu.current?.querySelectorAll('[role="option"]')[activeIndex]?.scrollIntoView?.({ block: 'nearest' });
   }, [activeIndex, query]);

@@ -10,7 +10,7 @@ import type { MentionedEntity } from '../schema/entityMention';
 import { type MentionChoice, mentionOf, resolveStoryEntityMentionItem } from './linkMention';
 import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';
 
-/** What the menu belongs to. For another document or book, `useEntityMentionMenu` creates a new instance. */
+/** What the menu belongs to. Another document or book gets a new `MentionAutocomplete`. */
 interface MentionScope {
   editor: Editor;
   projectId: string | null;
@@ -58,7 +58,7 @@ export const TEXT_CHANGED = 'Mention text changed before it could be linked.';
 /** Autocomplete for a name that is typed after "@": its menu, and the insertion of the chosen mention. */
 export class MentionAutocomplete {
   readonly store = createStore(CLOSED);
-  /** The position of the "@" whose menu the author closed. It stays closed until the caret has been elsewhere. */
+  /** The position of the "@" whose menu was closed. It stays closed while the author goes on typing that name. */
   private dismissedFrom: number | null = null;
   /** The typed "@" and name that the mention will replace. Edits may move it while the host's response is awaited. */
   private replaced: MentionRange | null = null;
@@ -190,7 +190,7 @@ export class MentionAutocomplete {
     const { editor } = this.scope;
     editor
       .chain()
-      // A separate undo step: it restores the typed name, without removing the whole sentence.
+      // A separate undo step, so that undo restores the typed name and doesn't remove the whole sentence.
       .command(({ tr }) => Boolean(closeHistory(tr)))
       .insertEntityMention(mention, range)
       .scrollIntoView()

@@ -220,7 +220,7 @@ test('a closed menu stays closed for its "@", and opens for another one', async 
 test('the menu waits for a key or a move, not for the focus', async () => {
   await openChapter('<p>with @Ta</p>');
   const { state, view } = editor;
-  // The caret was left there, before there was a menu.
+  // Moves the caret after "@Ta" without a transaction event, which would open the menu.
   view.updateState(state.apply(state.tr.setSelection(Selection.atEnd(state.doc))));
   await act(async () => editor.view.dom.blur());
   expect(menu()).toBeNull();

@@ -34,7 +34,7 @@ export function EditorHead({
 }: EditorHeadProperties) {
   const t = useTranslation();
   const { type } = document;
-  // In a book, the button above the title shows the book's name instead.
+  // In a book, the project's name isn't shown: the button above the title has the book's name.
   const isInBook = resolveManuscriptId(document, panel.documents) !== null;
   const projectName = type !== 'note' && !isInBook && panel.hasOtherProjects && panel.project?.name;
   return (

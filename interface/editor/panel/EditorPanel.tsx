@@ -40,7 +40,7 @@ export interface EditorPanelProperties
   tools: EditorTools;
   document: DocumentRecord | null;
   documents: DocumentRecord[];
-  /** The database path: writing minutes are kept for each workspace. */
+  /** Identifies the workspace, for its autosave and writing minutes. */
   databasePath: string | null;
   terms: Terminology;
   project: ProjectRecord | null;
@@ -106,7 +106,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
 
   const title = document?.title;
   useLayoutEffect(() => {
-    // The text's accessible name. Without a title it stays the placeholder.
+    // The title replaces the placeholder as the text's accessible name.
     if (title && editor) editor.view.dom.ariaLabel = title;
   }, [title, editor]);
 

@@ -21,7 +21,7 @@ export function HeadField({
   onEnter?: () => void;
 }) {
   const value = useDocumentField(saving, name) ?? '';
-  // The host names a document without a title. Until blur that name isn't shown: it would get mixed up with undo.
+  // The host names a document without a title. Until blur that name isn't shown: new letters would be added to it.
   const [isEmptied, setIsEmptied] = useState(false);
   const leaveOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;

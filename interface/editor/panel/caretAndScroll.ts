@@ -57,7 +57,7 @@ export function readCaretAndScroll({ state, view }: Editor, isReloading: boolean
   };
 }
 
-/** Restores caret and scroll position, also if the text or the window has shrunk. Another move of the caret ends it. */
+/** Restores caret and scroll position, even if text or window has shrunk. An edit or a move of the caret ends it. */
 export function restoreCaretAndScroll({ view }: Editor, { caret, anchor }: CaretAndScroll): void {
   const { doc, tr } = view.state;
   const inside = (position: number) => Math.min(position, doc.content.size);

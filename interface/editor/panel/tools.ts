@@ -6,14 +6,14 @@ import type { DocumentEditor } from './documentEditor';
 import type { EditorPanelProperties } from './EditorPanel';
 
 export interface ToolProperties {
-  /** Always contains the text of `document`. For a document of another type it may be another instance. */
+  /** Contains the text of `document`. For a document of another type it may be another instance. */
   editor: Editor;
-  /** `text.isOwnComment` decides which comments stay on pasted text. */
+  /** Wraps `editor`, and is the same object for all documents. */
   text: DocumentEditor;
   /** The document's fields; `runExclusive` for tasks that no save may interrupt, `onStored` to subscribe to saves. */
   saving: SaveSession;
   document: DocumentRecord;
-  /** Everything the panel was given. */
+  /** The properties of the `EditorPanel` that renders the tool. */
   panel: EditorPanelProperties;
 }
 
@@ -25,7 +25,7 @@ export interface EditorTools {
   Details: Tool;
   /** Links a note to other documents and records, above its title. */
   NoteLinks: Tool;
-  /** Under the text of notes and research documents. */
+  /** The tags of notes and research documents, under their text. */
   NoteMetadata: Tool;
   /** The records and documents linked to this one, under the text, while entity links are on. */
   Links: Tool;

@@ -130,7 +130,7 @@ export class RichFieldSession {
   }
 }
 
-/** The field's part in the request that saves the record; undefined for a new record with an empty field. */
+/** The field's part in the request that saves the record; undefined for a new record without input in it. */
 function editOf(
   { entityId, manuscriptId }: EntityRichRequest,
   { workspacePath, resolution }: EntityRichResult,

@@ -2,8 +2,8 @@ import { type FocusEvent, useEffect, useRef, useState } from 'react';
 import { isEditorPopupTarget } from '../popup/popupOwners';
 
 /**
- * Tracks whether the focus is in a field or in one of its popups. `onLeave` is called once, when the author focuses or
- * clicks something else: forms with autosave then save.
+ * Tracks whether the focus is in a field or in one of its popups. `onLeave` is called when the author focuses or clicks
+ * something else: forms with autosave then save.
  */
 export function useFieldFocus(onLeave: () => void) {
   const root = useRef<HTMLDivElement>(null);

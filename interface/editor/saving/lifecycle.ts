@@ -1,6 +1,6 @@
 /**
- * Runs all saves of documents, so that a deletion can block new ones and wait for those under way: once the document is
- * deleted, a save could only fail.
+ * Runs the saves of one `SaveSession`, so that a deletion can block new ones and wait for those under way: once the
+ * document is deleted, a save could only fail.
  */
 export class EditorDocumentLifecycle {
   private readonly blocked = new Set<string>();

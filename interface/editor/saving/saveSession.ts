@@ -75,7 +75,7 @@ interface Stored {
 
 /**
  * Saves the documents of one editor: debounced while the author types, and with retries after a failure. Before the
- * editor loads another document, unsaved changes are captured as a draft, which stays until the host confirms its save.
+ * editor loads another document, unsaved changes are captured as a draft, so that a failed save can be retried.
  */
 export class SaveSession {
   readonly store = createStore<{ document: OpenDocument | null }>({ document: null });
@@ -160,7 +160,7 @@ export class SaveSession {
     return result;
   }
 
-  /** For `pagehide`, after which no code runs: sends all requests before it returns. */
+  /** For `pagehide`, after which no code runs: sends the open document's text before it returns. */
   saveAtOnce(): void {
     this.captureDraft();
     for (const draft of this.drafts.values()) void this.save(draft);
@@ -191,7 +191,7 @@ export class SaveSession {
     return this.drafts.has(documentId);
   }
 
-  /** The HTML of a closed document's unsaved draft, if it has one. */
+  /** The HTML of a document's unsaved draft, if it has one. */
   unsavedContent = (documentId: string): string | undefined => this.drafts.get(documentId)?.snapshot.content;
 
   /** Gives a document's draft to the window's other editor, which opens the document: only one of them may save it. */
@@ -218,7 +218,7 @@ export class SaveSession {
     return (this.document && this.editor?.html()) ?? null;
   }
 
-  /** Blocks all saves of a document until its deletion is committed or rolled back. */
+  /** Blocks the saves of a document that is being deleted. A rollback allows them again. */
   async prepareDelete(id: string): Promise<DeletionGuard> {
     const isOpen = () => this.document?.id === id;
     this.captureDraft();

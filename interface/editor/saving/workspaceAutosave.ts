@@ -82,7 +82,7 @@ class WorkspaceAutosave {
       texts: () => this.saving.unsavedTexts(),
       autosave: () => this.saving.flush(),
       saveAtOnce: () => this.saving.saveAtOnce(),
-      // Asked for the open document, which is never the note in the rail.
+      // Callers want the HTML of the document on the page, not that of the note in the rail.
       html: () => (this.pane === 'page' ? this.saving.html() : null),
       prepareDelete: (id) => this.saving.prepareDelete(id),
     });

@@ -14,7 +14,7 @@ declare module '@tiptap/core' {
 }
 
 export interface CommentOptions {
-  /** Whether a comment belongs to the open document: a passage pasted from another leaves its comments there. */
+  /** Whether pasted text keeps its mark of a comment: not if another document's text still has the comment. */
   isOwnComment: (commentId: string) => boolean;
 }
 

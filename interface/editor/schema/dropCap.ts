@@ -59,7 +59,7 @@ export const DropCap = Extension.create({
   ],
   addKeyboardShortcuts() {
     return {
-      // When a paragraph is split, only its first half keeps the drop cap.
+      // Outside of lists and quotations, only the first half of a split paragraph keeps the drop cap.
       Enter: () => {
         const { parent, depth } = this.editor.state.selection.$from;
         if (!parent.attrs.dropCap || depth > 1) return false;

@@ -4,7 +4,7 @@ import { Selection } from '@tiptap/pm/state';
 
 /**
  * Replaces the selection with a block without text: an image, a page break or a separator. The caret moves into the
- * text after it: if the block were selected, the next key would replace it.
+ * text after it, so that the author can go on writing.
  */
 export const insertBlock =
   (createNode: () => Node) =>

@@ -71,9 +71,9 @@ export const SceneBreakKeys = Extension.create({
   },
   addProseMirrorPlugins: () => [
     new Plugin({
-      // Deleting a selection that ends inside a scene break still joins it with the author's sentence.
+      // Deleting a selection that begins or ends inside a scene break joins the rest of the break with a sentence.
       appendTransaction(transactions, { selection: { $from, $to } }, { tr }) {
-        // Undo and redo already include this cleanup.
+        // Not after undo or redo: their steps already include removing the rest of the scene break.
         if (!transactions.some((change) => change.docChanged && !isHistoryTransaction(change))) return null;
         const mapping = new Mapping(transactions.flatMap((change) => change.mapping.maps));
         if (isWholeSceneBreak($to.parent)) clearRest(tr, mapping.map($to.pos), mapping.map($to.end()));

@@ -15,7 +15,7 @@ function endOfBlock(selection: Selection): number | null {
   return empty && isWholeSceneBreak($from.parent) ? $from.after() : null;
 }
 
-/** Moves the caret to an empty paragraph after the selected block; null if no block is selected. */
+/** Moves the caret from a selected block, or from inside a scene break, to an empty line after it; otherwise null. */
 function moveCaretBehind({ selection, schema, tr }: EditorState): Transaction | null {
   const end = endOfBlock(selection);
   if (end === null) return null;
@@ -26,13 +26,13 @@ function moveCaretBehind({ selection, schema, tr }: EditorState): Transaction | 
 }
 
 /**
- * Typing never replaces a selected image or break, but goes into a paragraph after it: authors select one without
- * noticing, by its toolbar, a paste or the arrow keys. Delete and a paste still replace it. Text typed inside a scene
- * break also goes into a paragraph after it.
+ * Text typed while an image or break is selected doesn't replace it, but goes into the line after it: authors may not
+ * have noticed the selection, e.g. after using the arrow keys. Text typed inside a scene break also goes into the line
+ * after it.
  */
 export const SelectedBlock = Extension.create({
   name: 'selectedBlock',
-  // Before the input rules, which would look for text in the selected block.
+  // Runs before the input rules, which would look for text in the selected block.
   priority: 200,
   addProseMirrorPlugins: () => [
     new Plugin({
@@ -42,7 +42,7 @@ export const SelectedBlock = Extension.create({
           if (step) dispatch(step.insertText(text));
           return step !== null;
         },
-        // A dead key or an input method (IME): the browser itself inserts the text, at the caret.
+        // For a dead key or an input method (IME), only moves the caret: the browser itself inserts the text there.
         handleKeyDown({ state, dispatch }, { key }) {
           const step = key === 'Dead' || key === 'Process' ? moveCaretBehind(state) : null;
           if (step) dispatch(step);

@@ -11,8 +11,8 @@ const trustCaret = (view: EditorView): void => {
 };
 
 /**
- * Tab doesn't leave the text, because some authors begin a paragraph with it. For keyboard users, Escape and then Tab
- * moves the focus out of the text, as Shift+Tab does.
+ * Tab doesn't leave the text, because some authors begin a paragraph with it. Outside of lists, keyboard users leave it
+ * with Shift+Tab, or with Escape and then Tab.
  */
 function keepTab(): (view: EditorView, event: KeyboardEvent) => boolean {
   let escaped: EditorState | null = null;
@@ -25,7 +25,7 @@ function keepTab(): (view: EditorView, event: KeyboardEvent) => boolean {
   };
 }
 
-/** Keys in the text of a document. Form fields don't have this extension: there, Tab moves to the next field. */
+/** Keys in the text of a document. Form fields don't have this extension, so that Tab can leave them. */
 export const TextKeys = Extension.create({
   name: 'textKeys',
   priority: 10, // after lists, which indent their items with Tab

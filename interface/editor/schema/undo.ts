@@ -2,8 +2,8 @@ import { UndoRedo } from '@tiptap/extensions';
 import { isHistoryTransaction } from '@tiptap/pm/history';
 
 /**
- * Undo and redo for all editors. When they empty a document, Tiptap would also reset its last paragraph, and shift the
- * positions of the steps that are still to be undone or redone. `preventClearDocument` switches that off.
+ * Undo and redo. If they empty a document while all of it is selected, Tiptap would also reset its last paragraph, and
+ * shift the positions of the steps that are still to be undone or redone. `preventClearDocument` switches that off.
  */
 export const Undo = UndoRedo.extend({
   dispatchTransaction({ transaction, next }) {

@@ -167,7 +167,7 @@ export async function removeDocument(
   host: Pick<SessionContext['bridge']['documents'], 'deleteDocument'>,
   known: readonly DocumentRecord[] = [],
 ): Promise<DocumentRecord[]> {
-  // Deleted documents can be restored from the host, so their latest text has to be saved first.
+  // A deleted document can be restored from the activity log, so its latest text has to be saved first.
   await saveTexts();
   const prepare = async (id: string) => window.__lorewickPrepareDocumentDelete?.(id);
   const guard = await prepare(documentId);

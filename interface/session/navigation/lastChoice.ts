@@ -45,7 +45,7 @@ export function takeDocuments(
 const projectOf = ({ databasePath, project }: SessionState): string =>
   JSON.stringify([databasePath, project?.id]);
 
-/** Counts every navigation as an action. It also closes an open question and the notice about a failed navigation. */
+/** Counts navigation as an action. It also closes an open question and the notice about a failed navigation. */
 export function followMoves(store: SessionStore): void {
   const placeNow = () => JSON.stringify([openProject, getCurrentNavFrame(store.getState())]);
   let last = placeNow();

@@ -64,7 +64,7 @@ export async function navigateToLink(
 const bookAmong = (documents: readonly DocumentRecord[], id: string | null | undefined): string | null =>
   documents.find((document) => document.id === id && document.type === 'manuscript')?.id ?? null;
 
-/** The book to activate with a story record, because story pages list only the records of the active book. */
+/** The book to activate with a story record, because story pages hide the records of other books. */
 async function findBookOfRecord(
   { store, bridge }: SessionContext,
   type: string,
@@ -200,7 +200,7 @@ export async function navigateToReferenceMention(
   ctx: SessionContext,
   target: ReferenceMentionTarget,
 ): Promise<void> {
-  // If a form asks first, this call has returned by the time that it resumes: later errors are only logged.
+  // Repeats the call if a form first asks to save or discard. No caller awaits it then, so its errors are logged.
   const resume = () => void navigateToReferenceMention(ctx, target).catch(console.error);
   const { workspacePath } = ctx.store.getState();
   if (!workspacePath || !mayLeave(resume)) return;

@@ -24,7 +24,7 @@ export async function switchProject(
   if (snapshot && isExpected && choice.isLast()) return snapshot;
   const now = store.getState();
   const shownId = now.project?.id ?? projectId;
-  // Not if another workspace was opened meanwhile: the host has chosen its project.
+  // Switches back, but not if another workspace was opened meanwhile: the host has chosen a project in it.
   if (shownId !== projectId && now.workspacePath === workspacePath && work.projectSwitches === newest)
     await bridge.project.setActive({ projectId: shownId }).catch(() => {});
   if (choice.isLast()) throw new Error('Unavailable');
