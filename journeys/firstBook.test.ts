@@ -37,7 +37,7 @@ async function drag(page: Page, from: string, to: string, height: number): Promi
   await page.mouse.move(start.x + 60, start.y + start.height / 2);
   await page.mouse.down();
   await page.mouse.move(start.x + 66, start.y + start.height / 2, { steps: 3 });
-  // The first move over an element only triggers "dragenter".
+  // Several moves: the first one over an element only triggers "dragenter", and not yet "dragover".
   for (const x of [60, 62, 64]) await page.mouse.move(end.x + x, end.y + end.height * height);
   await page.waitForSelector('nav [data-drop]');
   await page.mouse.up();

@@ -5,7 +5,7 @@ interface TraceEvent {
   tdur?: number;
 }
 
-/** The longest task of the page's main thread, in milliseconds of CPU time, which other programs don't change. */
+/** The longest task of the page's main thread, in milliseconds of CPU time, which other programs hardly change. */
 export function longestTask(trace: Uint8Array | undefined): number {
   const events: TraceEvent[] = JSON.parse(new TextDecoder().decode(trace)).traceEvents;
   const pageEvent = events.find(({ name }) => name === 'EventDispatch');

@@ -26,7 +26,7 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 const LANES = 4;
-/** At least the number of steps in which opening a library undoes an interrupted restore. */
+/** Opening a library undoes an interrupted restore in at most this many steps. */
 const STEPS_OF_OPENING = 14;
 
 /** Kills at every n-th step if `every` is n. The next start must find the library as before, or as in the backup. */

@@ -80,7 +80,7 @@ const whenShown = (text: string) => `new Promise((shown) => {
   look();
 })`;
 
-/** Returns the time at which the library is shown. Puppeteer's own page object would slow the start down. */
+/** Returns when the library's sections are shown. Puppeteer's own page object would slow the start down. */
 async function shownAt(devtoolsPort: number): Promise<number> {
   const browserURL = `http://127.0.0.1:${devtoolsPort}`;
   const hasWindow = async () => (await (await fetch(`${browserURL}/json/list`)).text()).includes(origin);
@@ -97,7 +97,7 @@ async function shownAt(devtoolsPort: number): Promise<number> {
   return shown;
 }
 
-/** Starts the application and measures how long it takes until the author's book is shown. */
+/** Starts the application and measures how long it takes until the library's sections are shown. */
 async function openLibrary(
   dataFolder: string,
 ): Promise<{ application: Application; host: HostProcess; tookMs: number }> {

@@ -1,4 +1,4 @@
-// Part of `npm run check`. Windows and macOS ignore the case of file names: `./Coach` may import `coach.ts` there.
+// Part of `npm run check`. Windows and macOS ignore the case of file names: `./Coach` may import a wrong `coach.ts`.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { root } from './ready.mjs';

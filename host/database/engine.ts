@@ -17,7 +17,7 @@ export interface Database {
   number(sql: string, params?: Params): number;
   /** Rolls back what `change` did if it throws. It must be synchronous. */
   savepoint<T>(change: () => T): T;
-  /** The number of row changes since the database was opened. While it stays the same, no row has changed. */
+  /** Counts the changes of rows since the database was opened. Rolling changes back doesn't count. */
   readonly changes: number;
   /** Outside a transaction, equal stamps of one database mean equal content, tables and columns included. */
   readonly stamp: string;
@@ -198,7 +198,7 @@ export class MemoryDatabase implements Database {
 
   /**
    * Passes the database's image to `use` without copying it: the bytes are the live database itself, and valid only
-   * until the next statement. Throws inside a transaction, whose changes they would lack.
+   * until the next statement. Throws inside a transaction, because the image would lack its changes.
    */
   withImage<T>(use: (image: Uint8Array) => T): T {
     if (this.inTransaction) throw new Error('A database cannot be written out inside a transaction.');
@@ -297,7 +297,7 @@ function bindValue(statement: number, index: number, given: Value): number {
     throw new TypeError(`A database holds no ${typeof value}.`);
   }
   const length = typeof value === 'string' ? Buffer.byteLength(value) : value.length;
-  const start = wasm.alloc(length || 1); // SQLite takes a text at address 0 for null
+  const start = wasm.alloc(length || 1); // an empty text needs memory too: SQLite takes one at address 0 for null
   if (typeof value === 'string') memory().write(value, start, length);
   else memory().set(value, start);
   const bind = typeof value === 'string' ? wasmExports.sqlite3_bind_text : wasmExports.sqlite3_bind_blob;

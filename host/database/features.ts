@@ -21,7 +21,7 @@ import { getWorkspaceSetting, writeWorkspaceSetting } from './settings';
 import type { WorkspaceDatabase } from './workspaceDatabase';
 
 /*
- * Which features are enabled. In the table `enabled_plugins`, `enabled` is 0 for a feature that was switched off. One
+ * Which features are enabled. In the table `enabled_plugins`, a feature whose `enabled` is 0 was switched off. One
  * without a row is off too, but a later version may enable it. Until the author has chosen any, the defaults apply.
  */
 
@@ -50,7 +50,7 @@ export function getEnabledPluginIds(ws: WorkspaceDatabase): string[] {
 
 /**
  * Converts stored ids of earlier versions to today's. A list without any pack normally counts as one of the oldest
- * version, which had no packs, and gets the default pack. But if the author has switched all packs off, they stay off.
+ * version, which had no packs, and gets one. But if the author has switched all packs off, they stay off.
  */
 function inCurrentScheme(ws: WorkspaceDatabase, ids: string[]): string[] {
   const isChosen = isPluginsConfigured(ws) && !ids.some((id) => getPackById(id) || isOlderSchemeId(id));
@@ -138,7 +138,7 @@ async function setEnabledPluginIds(
   return getPluginPreferences(ws);
 }
 
-/** Called when a workspace is opened: converts the ids of an earlier version. What was switched off stays off. */
+/** Called when a workspace is opened: converts the ids of an earlier version. An id that was switched off stays off. */
 export function migratePluginPreferencesIfNeeded(ws: WorkspaceDatabase): void {
   const stored = getRawEnabledPluginIds(ws);
   if (!stored.length) return;
@@ -149,7 +149,7 @@ export function migratePluginPreferencesIfNeeded(ws: WorkspaceDatabase): void {
   for (const id of migrated) if (!off.has(id)) writePluginRow(ws, id, true);
 }
 
-/** Called when a workspace is opened: enables new default plugins, unless the author has ever switched a feature. */
+/** Called when a workspace is opened: enables new default plugins, unless the author has ever chosen features. */
 export function migrateExtensionPluginsIfNeeded(ws: WorkspaceDatabase): void {
   if (isPluginsConfigured(ws)) return;
   const known = new Set(

@@ -15,7 +15,7 @@ export async function openAgain({ workspacePath }: LorewickDatabase): Promise<Lo
 
 /** A `test` whose fixture `ws` is a new, open workspace in its own folder. */
 export const test = plainTest.extend<{ ws: LorewickDatabase }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the names taken here tell what else a fixture needs
+  // biome-ignore lint/correctness/noEmptyPattern: Vitest reads here which other fixtures this one needs
   ws: async ({}, use) => {
     const ws = new LorewickDatabase(await mkdtemp(join(tmpdir(), 'lorewick-')));
     await ws.initialize();

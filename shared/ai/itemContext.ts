@@ -4,7 +4,7 @@ import type { ItemRecord, LinkRecord } from '../records';
 const MOST_ITEMS = 4;
 const MOST_CHARACTERS = 1000;
 
-/** Context for an AI prompt: a line each for up to four of the book's items that `query` names, also by an alias. */
+/** Context for an AI prompt: describes up to four of the book's items that `query` mentions by name or alias. */
 export function buildItemAIContext(
   items: readonly ItemRecord[],
   scope: Pick<AIBookScope, 'projectId' | 'manuscriptId' | 'documentIds'> | null,

@@ -13,7 +13,7 @@ export type PrintLayout =
   | 'part'
   | 'chapter'
   | 'prose'
-  // These three are only for generated pages.
+  // "cover", "blank" and "toc" are only for generated pages.
   | 'cover'
   | 'blank'
   | 'toc';

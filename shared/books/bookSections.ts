@@ -11,7 +11,7 @@ export interface BookSectionDefinition {
   defaultContent: string;
 }
 
-/** Every kind of front and back matter, in the order in which menus list them. */
+/** All kinds of sections, in the order in which menus list them. */
 export const bookSectionDefinitions: readonly BookSectionDefinition[] = [
   {
     kind: 'title_page',

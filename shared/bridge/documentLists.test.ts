@@ -33,7 +33,7 @@ test.each(['within the message', 'behind it'])('the page puts together every lis
   expect(second.travelled).toEqual([bell, changed].map((one) => one?.content));
   const list = second.arrived as unknown[];
   expect(list[1]).toBe((first.arrived as { snapshot: { documents: unknown[] } }).snapshot.documents[1]);
-  list.reverse(); // what a view does to its list must not reach the next one
+  list.reverse(); // a view that changes its own list must not change the next one
   expect(cross({ document: changed, documents: [quay, changed, lamp] }).travelled).toEqual([lamp?.content]);
 });
 

@@ -19,7 +19,7 @@ const KEPT_ELEMENTS: ReadonlySet<string> = new Set([...REFERENCE_BLOCKS, 'strong
 
 /**
  * Sanitizes the HTML of an entry in the reference library: removes `DROPPED_ELEMENTS`, and replaces other elements that
- * aren't allowed by their text. Mentions are only allowed if `preserveMentions` is set.
+ * aren't allowed by their content. Mentions are only allowed if `preserveMentions` is set.
  */
 export function sanitizeReferenceHtml(html: string, preserveMentions = false): string {
   const write = (nodes: HtmlNode[]): string =>

@@ -2,7 +2,7 @@ const LONGEST_NAME = 120;
 /** File names may have 255 bytes, extension included. In UTF-8 a Greek letter takes two, a Chinese one three. */
 const MOST_BYTES = 240;
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in a file name
+// biome-ignore lint/suspicious/noControlCharactersInRegex: Windows doesn't allow them in a file name
 const FORBIDDEN = /[<>:"/\\|?*\u0000-\u001f]/g;
 /** Names that Windows reserves for devices. A file or folder with such a name can't be opened or deleted there. */
 export const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;

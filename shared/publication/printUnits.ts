@@ -1,4 +1,4 @@
-/** Splits a book into print units, which each start on a new page, and writes their HTML. */
+/** Splits a book into print units, such as a title page or a chapter, and writes their HTML. */
 
 import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from '../books/bookMatter';
 import { languageOfCapitals } from '../locales';

@@ -1,4 +1,4 @@
-/** Sanitizes the HTML of documents for previews and exports of books. The result is always valid XHTML. */
+/** Sanitizes the HTML of documents for previews and exports of books. The result is valid XHTML. */
 import { pushAll } from '../lists';
 import { normalizeAuthorImageBlocksInHtml } from '../text/authorImage';
 import { editorColorOptions } from '../text/editorColors';

@@ -66,7 +66,7 @@ export interface LibraryNotice {
   path: string;
   /** Titles of lost or damaged texts and names of lost files, as far as they are known. */
   missing?: string[];
-  /** The number of lost texts whose titles are unknown; null if that number is unknown too. */
+  /** The number of lost or damaged texts whose titles are unknown; null if that number is unknown too. */
   untitled?: number | null;
   /** A text file with all titles, if there are too many for the notice. */
   list?: string;

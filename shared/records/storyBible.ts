@@ -11,7 +11,7 @@ import type {
 import type { RichFieldEdit } from './richText';
 import type { TagAssignmentEdit, TagRecord } from './tags';
 
-/** A null `manuscriptId` makes a story-bible record shared by every book of its project. */
+/** Except for items, a null `manuscriptId` makes a story-bible record shared by all books of its project. */
 export interface CharacterRecord {
   id: string;
   projectId: string;

@@ -24,7 +24,7 @@ export const containsElement = (nodes: readonly HtmlNode[], name: string): boole
   nodes.some((node) => isElement(node) && (node.name === name || containsElement(node.children, name)));
 
 /**
- * Whether an element is a scene break. In older and imported documents only its text shows that, and the editor
+ * Whether an element is a scene break. In older and imported documents only its text may show that, and the editor
  * recognizes those by the same rules.
  */
 export const isSceneBreak = (element: HtmlElement): boolean =>

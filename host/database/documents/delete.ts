@@ -9,7 +9,7 @@ import { getDocumentNodes, getDocuments, getListedDocuments, requireDocumentNode
 
 /**
  * Deletes a document. With a book, its documents and items are deleted; the chapters of a part move up into the book.
- * The entry in the activity log can restore all of that.
+ * The entry in the activity log can restore that.
  */
 async function deleteDocument(
   ws: WorkspaceDatabase,

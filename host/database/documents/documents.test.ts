@@ -95,7 +95,7 @@ test('A list read ahead is the same, and holds what changes meanwhile', async ({
   expect(ws.getDocuments('p')).toEqual(expected);
 
   const ahead = readDocumentsAhead(ws, 'p');
-  await setImmediate(); // by now, the first step has read the unchanged chapter
+  await setImmediate(); // by now, `readDocumentsAhead` has read the chapter that changes next
   ws.database.run("UPDATE documents SET title = 'Won' WHERE id = 'one'");
   await ahead;
   expect(ws.getDocuments('p').find(({ id }) => id === 'one')?.title).toBe('Won');

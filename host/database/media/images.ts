@@ -48,7 +48,7 @@ export async function readStoredCover(workspacePath: string, filePath: string): 
 
 /**
  * Returns the image for an `src` attribute, or null if there is none. `sizeShown` returns how large an image will be on
- * the page, in CSS pixels. A higher resolution than printers have is reduced.
+ * the page, in CSS pixels. A resolution above 300 dpi is reduced.
  */
 export async function resolveDocxImage(
   workspacePath: string,

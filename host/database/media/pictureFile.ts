@@ -10,7 +10,7 @@ import { isLexicallyInside } from '../registry/workspacePaths';
 export function findInWorkspace(workspacePath: string, filePath: string): string | null {
   try {
     const root = realpathSync(workspacePath);
-    // First compare the texts of the paths: to look for a file on another computer, Windows sends the login there.
+    // First compares the texts: looking for a file on another computer, Windows sends the author's login there.
     if (!isLexicallyInside(filePath, workspacePath) && !isLexicallyInside(filePath, root)) return null;
     const file = realpathSync(filePath);
     return isLexicallyInside(file, root) && statSync(file).isFile() ? file : null;
@@ -56,7 +56,7 @@ export function typeOfPicture(path: string): string | null {
   }
 }
 
-/** Detects the MIME type by the first bytes. Extensions are unreliable: images from the web are often all ".jpg". */
+/** Detects the MIME type by the first bytes. Extensions are unreliable: images from the web often have a wrong one. */
 export function typeOfBytes(data: Buffer): string | null {
   const starts = (text: string, at = 0) => data.toString('latin1', at, at + text.length) === text;
   if (starts('\x89PNG\r\n\x1a\n')) return 'image/png';

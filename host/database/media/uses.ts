@@ -52,7 +52,7 @@ export function removeUses(
   return { asset, records: Object.fromEntries(records), covers, figures };
 }
 
-/** Restores an image everywhere it was used, unless another image has replaced it since. */
+/** Restores an image where it was used. Records and covers that have another image by now keep that one. */
 export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, figures }: DeletedImage): void {
   // The image may be in the media library again, if a text that uses it was restored before.
   const image = registerMediaAsset(ws, asset, asset.id);

@@ -55,7 +55,7 @@ import {
   textReader,
 } from './readers';
 
-/* Functions that convert the rows of each table to records. */
+/* Functions that convert database rows to records. */
 
 export const mapProject = (row: Row): ProjectRecord => ({
   id: asString(row.id),

@@ -46,7 +46,7 @@ const DOCUMENT_GROUPS: Partial<Record<string, string>> = {
 
 type TitledDocument = PlacedDocument & Book;
 
-/** Finds the books that documents belong to. Reads all documents only once, when a tag's page is loaded. */
+/** Finds the books that documents belong to. Reads all documents, once for each loading of a tag's page. */
 class BookFinder {
   readonly #documents: Map<string, TitledDocument>;
   readonly #projects: Set<string>;
