@@ -3,7 +3,7 @@ import type { LinkEntityType, LinkRecord } from '../records';
 
 type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
-/** Whether a document is a book of the project. A note linked to such a book may be connected with its records. */
+/** Whether a document is a book of the project. A note may be connected with the records of books it is linked to. */
 const isConnectionBookAnchor = (document: PlacedDocument, projectId: string): boolean =>
   document.projectId === projectId && document.type === 'manuscript';
 

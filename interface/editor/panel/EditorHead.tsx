@@ -34,7 +34,7 @@ export function EditorHead({
 }: EditorHeadProperties) {
   const t = useTranslation();
   const { type } = document;
-  // In a book, the project's name isn't shown: the button above the title has the book's name.
+  // The project's name isn't shown in books, where a button above the title has the book's name, or in newsletters.
   const isInBook = resolveManuscriptId(document, panel.documents) !== null;
   const projectName = type !== 'note' && !isInBook && panel.hasOtherProjects && panel.project?.name;
   return (

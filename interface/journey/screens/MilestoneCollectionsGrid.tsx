@@ -21,7 +21,7 @@ const CATEGORY_ICONS: Record<MilestoneCategory, LucideIcon> = {
   finisher: Award,
 };
 
-/** Leaves out milestones that their chain locks, secret ones that need a prestige, and those of `FinisherPathPanel`. */
+/** Hides milestones that need an earlier one, secret ones that need a prestige, and those of `FinisherPathPanel`. */
 const isShown = ({ definition, unlocked, chainLocked, prestigeLocked }: EvaluatedMilestone): boolean =>
   definition.category !== 'finisher' && !(prestigeLocked && definition.hidden) && !(chainLocked && !unlocked);
 
