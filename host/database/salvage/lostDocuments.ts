@@ -37,7 +37,7 @@ export function giveLostOwners(db: Database): void {
   db.run(`
     UPDATE documents SET project_id = (SELECT project_id FROM documents GROUP BY 1 ORDER BY count(*) DESC LIMIT 1)
     WHERE project_id = ''`);
-  // Only the history says which lost parent was a part. It goes behind the documents that its book had before it.
+  // Only the history says which lost parent was a part. The new part goes behind the older documents of its book.
   db.run(`
     INSERT INTO documents (id, project_id, parent_id, type, title, sort_order, created_at, updated_at)
       SELECT lost.id, project_id, parent_id, 'part', document_title, coalesce((

@@ -201,7 +201,7 @@ describe('of a damaged library', () => {
       () => {
         lose(pageOf('documents', 'leaf', 'DESC'), 'whole');
         const list = sound.readUInt32BE(32);
-        for (const page of [list, list + 3]) lose(page, 'whole'); // and the beginning of its text
+        for (const page of [list, list + 3]) lose(page, 'whole'); // the freelist, and the beginning of the deleted text
       },
       {
         ...ALL,
@@ -259,11 +259,16 @@ describe('of a damaged library', () => {
       () => lose(pageOf('media_assets'), 'whole'),
       { ...ALL, damage: 'history-lost', portrait: null },
     ],
-    [
-      'the part that arrived is there',
-      () => truncateSync(file, sound.length * 0.75),
-      { damage: 'texts-lost', missing: [], whole: 32, isSound: true },
-    ],
+    ...(
+      [
+        [0.5, 19],
+        [0.75, 32],
+      ] as const
+    ).map(([part, whole]): [string, () => void, object] => [
+      `the part that arrived is there: ${part}`,
+      () => truncateSync(file, sound.length * part),
+      { damage: 'texts-lost', missing: [], whole, isSound: true },
+    ]),
   ])('%s', async ([, damage, expected]) => {
     damage();
     expect(await read()).toMatchObject(expected);
@@ -387,10 +392,10 @@ describe('of a damaged library', () => {
       return [...utf16.map((bytes) => Buffer.from(bytes.toString('utf8'))), old.map((byte) => byte | 160)];
     });
     texts.push(Buffer.from('<p>Gothic 𐌰𐌱, Linear B 𐀀</p>'));
-    // Imported from files that had lost a part themselves: their zeros may lie anywhere.
+    // Texts imported from files that had lost a part themselves: the zeros in them may lie anywhere.
     for (let i = 0; i < 30; i++)
       texts.push(Buffer.from(`${'a'.repeat(17 * i)}${line}${'\0'.repeat(4096)}${line}`));
-    // So many that some begin or end with a block by chance.
+    // So many texts in UTF-16 that some begin or end with a disk block by chance.
     for (let i = 0; i < 300; i++) texts.push(Buffer.from('Words '.repeat(20 + (i % 7)), 'utf16le'));
     const rows = texts.map(
       (text, i) => `('t${i}', 'p', 'note', 'Text', '2024', '2024',
@@ -418,7 +423,7 @@ describe('of a damaged library', () => {
     const content = readFileSync(file);
     const start = (pageOf('documents', 'leaf', 'DESC') - 1) * sound.readUInt16BE(16);
     const row = start + content.readUInt16BE(start + 5);
-    // Puts an older version before the row, which was written over its end.
+    // Puts an older version before the row, as if the row had been written over its end.
     content.copy(content, row - 200, row, row + 200);
     content.write('Old', content.indexOf('New title', row - 200));
     writeFileSync(file, content.fill(0, start, start + 512));
