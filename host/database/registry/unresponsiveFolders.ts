@@ -17,7 +17,7 @@ const PROBE_AGAIN_AFTER_MS = 30_000;
 /** The unresponsive folders, with the time at which each was found to be so. */
 const unresponsive = new Map<string, number>();
 
-/** Whether a folder responds in time, as a missing one does too. With a `timeoutMs`, it is always probed again. */
+/** Whether a folder responds in time, as a missing one does too. With a `timeoutMs`, earlier failures don't count. */
 export async function isResponsive(path: string, timeoutMs?: number): Promise<boolean> {
   const folder = resolve(path);
   const began = performance.now();
@@ -60,7 +60,6 @@ function probeInThread(folder: string): Promise<boolean> {
   const script =
     "try { require('node:fs').readdirSync(require('node:worker_threads').workerData) } catch { process.exit(1) }";
   const worker = new Worker(script, { eval: true, workerData: folder });
-  worker.unref();
   return new Promise((done) => worker.once('exit', (code) => done(code === 0)));
 }
 
