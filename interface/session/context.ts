@@ -24,7 +24,7 @@ interface WorkingValues {
 }
 
 /** Functions of the React providers around the root view: language, toasts, theme. */
-export interface Surroundings {
+export interface AppServices {
   t: Translator;
   showToast: ToastContextValue['showToast'];
   setLocale(locale: AppLocale): void;
@@ -39,7 +39,7 @@ interface FromAbove {
 }
 
 /** The first argument of most session operations. It stays the same object; `store` has the current state. */
-export interface SessionContext extends Surroundings, FromAbove {
+export interface SessionContext extends AppServices, FromAbove {
   store: SessionStore;
   work: WorkingValues;
   bridge: Lorewick;
@@ -51,11 +51,11 @@ export interface SessionContext extends Surroundings, FromAbove {
 
 export function createSessionContext(
   bridge: Lorewick,
-  surroundings: Surroundings,
+  services: AppServices,
   changes: FromAbove & Partial<SessionContext>,
 ): SessionContext {
   const ctx: SessionContext = {
-    ...surroundings,
+    ...services,
     store: createSessionStore(),
     work: {
       projectSwitches: 0,

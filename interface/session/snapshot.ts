@@ -6,8 +6,8 @@ import { EMPTY_WORKSPACE_PREFERENCES, type SessionState } from './store';
 import { forgetStoryLists } from './storyLists';
 
 /**
- * Replaces the session's state with the host's snapshot, and with `also` in the same update. The selected document stays
- * selected if the snapshot contains it. Returns the error if the author's settings could not be restored.
+ * Replaces the session's state with the host's snapshot, and with `also` in the same update. The selected document
+ * stays selected if the snapshot contains it. Returns the error if the author's settings could not be restored.
  */
 export function applyWorkspaceSnapshot(
   { store, work, restoreAuthorState }: SessionContext,

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocale } from '../i18n';
-import { createSessionContext, type Surroundings } from '../session/context';
+import { type AppServices, createSessionContext } from '../session/context';
 import { tellNotSaved } from '../session/navigation/notSaved';
 import { useStore } from '../session/observable';
 import { completeRecovery } from '../session/snapshot';
@@ -19,14 +19,14 @@ export function App() {
   const { t, setLocale } = useLocale();
   const { showToast } = useToast();
   const { setMode } = useTheme();
-  const surroundings: Surroundings = { t, setLocale, showToast, setMode };
+  const services: AppServices = { t, setLocale, showToast, setMode };
   const [ctx] = useState(() =>
-    createSessionContext(window.lorewick, surroundings, {
+    createSessionContext(window.lorewick, services, {
       releaseNotesSince: getReleaseNotesSince,
       restoreAuthorState,
     }),
   );
-  useLayoutEffect(() => void Object.assign(ctx, surroundings));
+  useLayoutEffect(() => void Object.assign(ctx, services));
   // Installed in a layout effect, before other components listen for keys: during a backup, the hook blocks them.
   useLayoutEffect(() => installBackupHook(ctx), [ctx]);
   useLayoutEffect(() => onNotSaved((texts) => tellNotSaved(ctx, texts)), [ctx]);

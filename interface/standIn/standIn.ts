@@ -144,7 +144,7 @@ const NAMESPACES = [
   ...['ai', 'aiMemory'],
 ] as (keyof StandInOperations)[];
 
-/** Operations that the mock doesn't implement: `list…` returns an empty list, `on…` never fires, all others reject. */
+/** Operations that the mock lacks: `list…` returns an empty list, `on…` never fires, all others reject. */
 function namespace(path: string, known: object): object {
   return new Proxy(known, {
     get(target, name) {

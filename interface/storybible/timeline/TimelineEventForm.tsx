@@ -16,7 +16,7 @@ import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { TagAssignmentField } from '../tags';
 import type { TimelineTabProperties } from './TimelineTab';
 import styles from './timeline.module.css';
-import { DESCRIPTION, type TimelineEventForm as Form } from './timelineEvents';
+import { DESCRIPTION, type TimelineEventFields as Form } from './timelineEvents';
 
 const STATUS = {
   clean: '',

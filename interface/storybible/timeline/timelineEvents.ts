@@ -24,14 +24,14 @@ const TEXTS = [
 type EventTexts = Record<(typeof TEXTS)[number], string>;
 
 /** An event as the author edits it; "" stands for no image and no book. */
-export type TimelineEventForm = EventTexts & { imageMediaId: string; manuscriptId: string };
+export type TimelineEventFields = EventTexts & { imageMediaId: string; manuscriptId: string };
 
 export const DESCRIPTION = { entityType: 'timeline_event', fieldKey: 'description' } as const;
 
 const textsOf = (read: (field: (typeof TEXTS)[number]) => string) =>
   Object.fromEntries(TEXTS.map((field) => [field, read(field)])) as EventTexts;
 
-export const timelineKind: RecordKind<TimelineEventRecord, TimelineEventForm> = {
+export const timelineKind: RecordKind<TimelineEventRecord, TimelineEventFields> = {
   entityType: 'timeline_event',
   nameField: 'title',
   richField: DESCRIPTION,
