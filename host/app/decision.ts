@@ -37,7 +37,7 @@ function runGate(
   });
 }
 
-function applyGate(gate: Pick<LibrarySafetyGateResult, 'passed' | 'failedChecks'>): void {
+function noteGate(gate: Pick<LibrarySafetyGateResult, 'passed' | 'failedChecks'>): void {
   if (appState.discoveryDiagnostics)
     noteDiagnostics(applyGateToDiagnostics(appState.discoveryDiagnostics, gate));
 }
@@ -78,7 +78,7 @@ async function chooseFirstWorkspace(defaultPath: string): Promise<{ path: string
 
 async function createFirstInstall(decision: PathDecision): Promise<void> {
   const gate = runGate(decision, 'missing');
-  applyGate(gate);
+  noteGate(gate);
   if (!gate.passed) return failStartup(decision.reasonDetail);
   const { path, create } = await chooseFirstWorkspace(decision.path);
   await openWorkspaceSafely(path, create);
@@ -91,7 +91,7 @@ async function openFound(decision: PathDecision): Promise<void> {
   const { path, reasonCode, reasonDetail } = decision;
   await openWorkspaceSafely(path, reasonCode === 'first_install_create_default');
   const gate = runGate(decision, (await evaluateWorkspaceDataSignals(path)).state);
-  applyGate(gate);
+  noteGate(gate);
   if (!gate.passed) return failStartup(appState.discoveryDiagnostics?.reasonDetail ?? reasonDetail);
   await recordActive(path);
   markLibrarySafetyPassed();
@@ -129,7 +129,7 @@ export async function actOnDecision(decision: WorkspaceDiscoveryDecision): Promi
     if (decision.kind === 'OpenPath') return await openFound(decision);
     markLibrarySafetyBlocked(['G1']);
     markStartupFailure(new Error(decision.reasonDetail));
-    applyGate({ passed: false, failedChecks: ['G1'] });
+    noteGate({ passed: false, failedChecks: ['G1'] });
   } catch (error) {
     markLibrarySafetyBlocked(['startup_open_failed']);
     const text = error instanceof Error && error.message !== '' ? error.message : undefined;

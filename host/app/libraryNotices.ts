@@ -10,22 +10,22 @@ const store = new JsonFileStore<LibraryNotice[]>('Library notices', (stored) =>
 );
 
 /** The notices that the author hasn't dismissed. They are stored, because there may be no page to show them yet. */
-let unread: LibraryNotice[] = [];
+let undismissed: LibraryNotice[] = [];
 
 export function initLibraryNotices(userDataPath: string): void {
   store.init(userDataPath, 'library-notices.json');
-  unread = store.state;
+  undismissed = store.state;
 }
 
-function keep(notices: LibraryNotice[]): void {
-  unread = notices;
+function replaceNotices(notices: LibraryNotice[]): void {
+  undismissed = notices;
   try {
     store.write(notices);
   } catch {} // ignored: the notice may report that this disk isn't writable
 }
 
 const without = (notice: LibraryNotice): LibraryNotice[] =>
-  unread.filter(({ kind, path }) => kind !== notice.kind || path !== notice.path);
+  undismissed.filter(({ kind, path }) => kind !== notice.kind || path !== notice.path);
 
 const REPEAT_AFTER_MS = 600_000;
 /** When each notice was last reported, whether it was shown then or not. */
@@ -37,14 +37,14 @@ export function addNotice(notice: LibraryNotice): void {
   const sinceLastReport = Date.now() - (lastReports.get(text) ?? 0);
   lastReports.set(text, Date.now());
   if (Math.abs(sinceLastReport) < REPEAT_AFTER_MS) return;
-  keep([...without(notice), notice]);
+  replaceNotices([...without(notice), notice]);
   firstWindow()?.send('lorewick:workspace:notice', null);
 }
 
 /** The notices to show. Those about files that are gone, or on a drive that doesn't respond, are left out. */
 export async function listLibraryNotices(): Promise<LibraryNotice[]> {
-  await probeFolders(unread.map(({ path }) => path));
-  return unread.filter(({ path }) => existsWithoutHanging(path));
+  await probeFolders(undismissed.map(({ path }) => path));
+  return undismissed.filter(({ path }) => existsWithoutHanging(path));
 }
 
-export const dismissLibraryNotice = (notice: LibraryNotice): void => keep(without(notice));
+export const dismissLibraryNotice = (notice: LibraryNotice): void => replaceNotices(without(notice));

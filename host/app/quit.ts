@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { finishProbes, isResponsive, WAKING_MS } from '../database/registry/unresponsiveFolders';
 import type { ShellWindow } from '../shell';
 import { appState, closeDatabase, firstWindow } from './appState';
-import { whenInstalled } from './linux';
+import { whenNotInstalling } from './linux';
 import { mayStopTasks } from './runningTasks';
 import { saveBeforeClosing, setInputEnabled } from './saving';
 import {
@@ -59,7 +59,7 @@ export async function flushAndQuitApp(): Promise<void> {
   try {
     const window = firstWindow();
     if (window && (await installWaitingUpdate(window))) return;
-    if (window && (await window.refusesClose())) return;
+    if (window && (await window.refusesClose())) return; // for the close button, the shell has already asked this
     if (window && !(await closeAfterSaving(window))) return;
     await finish();
   } finally {
@@ -74,12 +74,12 @@ export async function flushAndQuitApp(): Promise<void> {
 async function closeWorkspace(): Promise<void> {
   const folder = appState.database?.workspacePath;
   let isClosed = false;
-  const closing = closeDatabase()
+  const databaseClosing = closeDatabase()
     .catch((error) => console.error('The workspace did not close well.', error))
     .finally(() => {
       isClosed = true;
     });
-  do await Promise.race([closing, wait(2000, undefined, { ref: false })]);
+  do await Promise.race([databaseClosing, wait(2000, undefined, { ref: false })]);
   while (!isClosed && folder && (await isResponsive(folder, WAKING_MS)));
 }
 
@@ -92,7 +92,7 @@ let ending: Promise<never> | null = null;
 export function finish(code = 0): Promise<never> {
   ending ??= appState.shell.exit(code, async () => {
     await closeWorkspace();
-    await whenInstalled();
+    await whenNotInstalling();
     await finishProbes();
   });
   return ending;

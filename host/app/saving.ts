@@ -5,15 +5,10 @@ import { appState } from './appState';
 
 const flushLimitMs = 30_000;
 
-/** Makes the page save the text typed last. Never throws; returns false if that fails or takes too long. */
-async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
-  if (!window.alive) return true;
-  try {
-    await window.call('__lorewickFlushPendingSave', [], { timeoutMs: flushLimitMs });
-    return true;
-  } catch {
-    return false;
-  }
+/** Makes the page try to save the text typed last. */
+async function flushRendererPendingSave(window: ShellWindow): Promise<void> {
+  if (window.alive)
+    await window.call('__lorewickFlushPendingSave', [], { timeoutMs: flushLimitMs }).catch(() => {});
 }
 
 /** If the library's file has been replaced, keeps a copy of what was saved. Returns false if that fails. */
@@ -27,14 +22,13 @@ async function keepWhatWasSaved(): Promise<boolean> {
   );
 }
 
-/** Makes the page save the text that was typed last. Returns false if something is still unsaved. */
+/** Makes the page save the text typed last. Returns false if some is still unsaved, true if the window is gone. */
 export async function saveTypedText(window: ShellWindow): Promise<boolean> {
-  const isFlushed = await flushRendererPendingSave(window);
+  await flushRendererPendingSave(window);
   if (!window.alive) return true;
   const isPending = await window
     .call('__lorewickHasPendingSave', [], { timeoutMs: 5000 })
-    // A page that doesn't respond may still have unsaved text, unless it has just saved everything.
-    .catch(() => !isFlushed);
+    .catch(() => window.alive); // a page that doesn't respond may still have unsaved text
   return isPending !== true && (await keepWhatWasSaved());
 }
 

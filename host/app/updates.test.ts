@@ -9,7 +9,9 @@ vi.mock('./quit', () => ({ finish: vi.fn(async () => {}) }));
 test('an installer starts when nothing more can be typed and all is saved; one that cannot start gives the text back', async () => {
   const steps: unknown[] = [];
   const call = async (hook: string, args: unknown[]) => void steps.push([hook, ...args]);
-  vi.spyOn(appState.shell, 'windows').mockReturnValue([{ alive: true, call } as unknown as ShellWindow]);
+  const refusesClose = vi.fn(async () => false);
+  const window = { alive: true, call, refusesClose } as unknown as ShellWindow;
+  vi.spyOn(appState.shell, 'windows').mockReturnValue([window]);
   const runInstaller = vi.spyOn(appState.shell, 'runInstaller');
   const before = [
     ['__lorewickTakeInput', false],
@@ -24,8 +26,12 @@ test('an installer starts when nothing more can be typed and all is saved; one t
   });
   await expect(install('setup.exe')).rejects.toThrow('virus scanner');
   expect(steps.splice(0)).toEqual([...before, ['__lorewickTakeInput', true]]);
+  refusesClose.mockResolvedValueOnce(true); // a form is unsaved
+  await expect(install('setup.exe')).rejects.toThrow('Writing is still waiting to be saved.');
+  expect(runInstaller).toHaveBeenCalledOnce();
   expect(finish).not.toHaveBeenCalled();
 
+  steps.length = 0;
   runInstaller.mockImplementationOnce(async (path) => void steps.push(path));
   await install('setup.exe');
   expect(steps).toEqual(before);

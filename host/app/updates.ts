@@ -19,7 +19,8 @@ export async function install(path: string): Promise<void> {
   if (!window) throw new Error('The window is gone.');
   await setInputEnabled(window, false);
   try {
-    if (!(await saveTypedText(window))) throw new Error('Writing is still waiting to be saved.');
+    if (!(await saveTypedText(window)) || (await window.refusesClose()))
+      throw new Error('Writing is still waiting to be saved.');
     await whenTasksAreDone();
     await shell.runInstaller(path);
   } catch (error) {

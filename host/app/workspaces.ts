@@ -33,8 +33,8 @@ export const whenWorkspaceChangesAreDone = (): Promise<unknown> =>
   runExclusively(async () => appState.database?.coordinateWorkspaceMutation(async () => {}));
 
 /**
- * Replaces the open workspace. Another one is closed only after the new one has opened: a damaged folder has no effect.
- * `activate` is the last step that may fail.
+ * Replaces the open workspace. The old one closes only after the new one has opened, unless both are the same folder.
+ * So another folder that is damaged has no effect. `activate` is the last step that may fail.
  */
 async function replaceDatabase<T>(
   workspacePath: string,

@@ -95,7 +95,7 @@ const withoutReferences = (html: string): string =>
   html.replace(/&(?:amp|lt|gt|quot|#39|nbsp);/g, (reference) => REFERENCES[reference] ?? reference);
 
 /** Serializes a tree. Returns `original` instead if the two differ only in how characters are escaped. */
-function write(fragment: Tree.DocumentFragment, original: string): string {
+function toHtml(fragment: Tree.DocumentFragment, original: string): string {
   for (const element of elementsIn(fragment)) keepFirstLine(element);
   const html = serialize(fragment);
   return withoutReferences(html) === withoutReferences(original) ? original : html;
@@ -109,7 +109,7 @@ export function transformHtml(
   const fragment = readHarmless(html);
   for (const element of elementsIn(fragment))
     for (const attribute of element.attrs) attribute.value = change(attribute.name, attribute.value, element);
-  return write(fragment, html);
+  return toHtml(fragment, html);
 }
 
 function requireHarmless(element: Element): void {
@@ -240,7 +240,7 @@ export class PortableHtml {
    * Converts a formatted field of the record in `file` to Markdown. The `companion` is the exact HTML for an import,
    * with paths in the folder for its pictures.
    */
-  async write(html: string, file: string): Promise<{ companion: string; markdown: string }> {
+  async convert(html: string, file: string): Promise<{ companion: string; markdown: string }> {
     const fragment = readHarmless(html);
     for (const element of elementsIn(fragment)) {
       for (const attribute of element.attrs) {
@@ -252,7 +252,7 @@ export class PortableHtml {
       }
       await this.#settleLink(element, file);
     }
-    const companion = write(fragment, html);
+    const companion = toHtml(fragment, html);
     return { companion, markdown: this.#toMarkdown(fragment, file) };
   }
 

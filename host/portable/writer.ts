@@ -406,7 +406,7 @@ class PortableWriter {
     const formatted =
       this.#richTexts.get(`${table}:${row.id}:${field}`) ?? (isHtmlField(table, field, row) ? value : null);
     if (formatted === null) return { shown: escapeText(value) };
-    const { companion, markdown } = await this.#html.write(formatted, file);
+    const { companion, markdown } = await this.#html.convert(formatted, file);
     const html = companionPath(idFor(table, row), field);
     await this.#folder.write(html, companion);
     return { shown: markdown, html };

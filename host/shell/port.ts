@@ -143,7 +143,7 @@ export interface ShellWindow {
   onRequest(handler: (channel: string, args: unknown[]) => Promise<unknown>): void;
   /** Sends an event to the page. It is dropped while no page is loaded. */
   send(event: string, payload?: unknown): void;
-  /** Calls a function on the page's global object as a user gesture. Returns undefined if it doesn't exist. */
+  /** Calls a function on the page's global object as a user gesture. Undefined if there is no such function or page. */
   call(hook: string, args: unknown[], options?: { timeoutMs?: number }): Promise<unknown>;
   /** Asked when the author closes the window, unless an unsaved form refuses. 'hold' keeps it open until `close()`. */
   onCloseRequest(decide: () => 'close' | 'hold'): void;
@@ -159,6 +159,6 @@ export interface ShellWindow {
   find(text: string, options: { forward: boolean }): number;
   stopFind(selection: 'keep' | 'clear'): void;
   onFound(listener: (report: FindReport) => void): void;
-  /** Whether an unsaved form keeps the window open. The page then shows the author why. */
+  /** Whether an unsaved form keeps the window open, and shows the author why. False if the page doesn't respond. */
   refusesClose(): Promise<boolean>;
 }

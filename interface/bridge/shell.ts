@@ -19,7 +19,7 @@ declare global {
   /** The first request for the library, sent before the interface's code loads: the host reads it meanwhile. */
   var __lorewickLibrary: Promise<WorkspaceSnapshot> | undefined;
   var __lorewickUnloadRefused: () => boolean;
-  var __lorewickTakeInput: (isTaken: boolean) => void;
+  var __lorewickTakeInput: (isEnabled: boolean) => void;
   var __lorewickFind: (text: string, forward: boolean) => FindOutcome;
   var __lorewickStopFind: (selection: 'keep' | 'clear') => void;
   /** Called before the host shows a dialog in the page, to see whether the page still responds. */

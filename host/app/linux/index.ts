@@ -54,7 +54,7 @@ const offer = new LinuxInstallOffer({
 
 export const getLinuxInstallStatus = () => offer.getLinuxInstallStatus();
 export const offerLinuxInstall = (locale?: unknown) => offer.offerLinuxInstall(locale);
-export const whenInstalled = () => offer.whenInstalled();
+export const whenNotInstalling = () => offer.whenInstalled();
 
 /** Called once for each window, when it has loaded the interface. */
 export function offerInstallAtStart(): void {

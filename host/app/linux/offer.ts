@@ -55,7 +55,7 @@ export class LinuxInstallOffer {
     return this.running;
   }
 
-  /** Call it before the process ends: an interrupted installation leaves a lock file, which blocks all later ones. */
+  /** Waits for a running installation. Call it before the process ends: the lock of a broken one blocks later ones. */
   async whenInstalled(): Promise<void> {
     await this.installing.catch(() => {});
   }

@@ -233,7 +233,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   close(): void {
-    this.isLost = false;
+    this.isLost = false; // after a crash while the window closes, no new one may open
     void (async () => {
       if (!this.hasPage) return;
       this.hasPage = false;
