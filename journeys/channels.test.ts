@@ -233,6 +233,11 @@ test('a request that was meant for another workspace changes nothing in this one
       failure('media:rename', 'The image workspace has changed.'),
     ],
     ['media.readBookCardCover', [join(workspacePath, 'covers/a.png'), databasePath], null],
+    [
+      'documents.saveDocument',
+      [{ id: 'a', content: '<p>Late</p>' }, databasePath],
+      failure('documents:save', 'The workspace of this document is not open.'),
+    ],
     ['tags.create', [{ workspacePath, name: 'Sea', colorKey: 'blue' }], { ok: false, error: 'workspace' }],
     ['references.books', [workspacePath], failure('references:books', 'Reference workspace changed.')],
     [

@@ -24,9 +24,12 @@ type Book = { projectId: string; manuscriptId: string };
 
 export const documents = {
   getInitialDocument: request<[], WorkspaceSnapshot>('lorewick:workspace:get-initial-document'),
-  saveDocument: request<[input: DocumentSaveInput], { document: DocumentRecord }>('lorewick:documents:save', [
-    'id',
-  ]),
+  /** With a `databasePath`, the document is saved only while that workspace is open. */
+  saveDocument: request<[input: DocumentSaveInput, databasePath?: string], { document: DocumentRecord }>(
+    'lorewick:documents:save',
+    ['id'],
+    'any',
+  ),
   createWorkspaceDocument: request<
     [
       input: {

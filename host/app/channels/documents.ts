@@ -12,7 +12,6 @@ import type { Sender } from './sender';
 export const documents: Handlers<Sender>['documents'] = {
   ...manuscriptImport,
   ...forwards({
-    saveDocument: 'saveDocument',
     createWorkspaceDocument: 'createWorkspaceDocument',
     setWordGoal: 'setWordGoal',
     setNoteColor: 'setNoteColor',
@@ -41,6 +40,12 @@ export const documents: Handlers<Sender>['documents'] = {
           'The workspace could not be loaded. Open Recovery to choose a library.',
       );
     return withAppLevelState(await getDatabase().getWorkspaceSnapshot());
+  },
+  saveDocument(input, databasePath) {
+    const database = getDatabase();
+    if (databasePath !== undefined && databasePath !== database.databasePath)
+      throw new Error('The workspace of this document is not open.');
+    return database.saveDocument(input);
   },
   async createManuscript(input) {
     const database = getDatabase();

@@ -17,6 +17,7 @@ class Page implements TextEditor {
 
 let note: DocumentRecord;
 let requests: string[];
+let onlyIn: string | undefined;
 let isFailing: boolean;
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
@@ -40,13 +41,13 @@ beforeEach(() => {
   note = newDocument({ id: 'note', projectId: 'p', type: 'note', title: 'Tides', content: 'old' });
   requests = [];
   isFailing = true;
-  const saveDocument = async (input: Partial<DocumentRecord>) => {
+  const saveDocument = async (input: Partial<DocumentRecord>, databasePath?: string) => {
     requests.push(input.content ?? '');
+    onlyIn = databasePath;
     if (isFailing) throw new Error('disk full');
     return { document: { ...note, ...input } };
   };
-  const listDirectories = async () => ({ activePath: '/workspace' });
-  Object.assign(window, { lorewick: { documents: { saveDocument }, workspace: { listDirectories } } });
+  Object.assign(window, { lorewick: { documents: { saveDocument } } });
   return () => vi.useRealTimers();
 });
 
@@ -85,4 +86,16 @@ test('a note that goes to the rail before the page has left it is not saved from
   await vi.advanceTimersByTimeAsync(60_000);
   expect([note.content, requests.at(-1)]).toEqual(['old newer', 'old newer']);
   for (const { autosave } of [page, rail]) void autosave.close();
+});
+
+test('a text that is saved after its editor has closed is meant for its own workspace only', async () => {
+  isFailing = false;
+  const { autosave, write } = open('page');
+  write('old new');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([requests, onlyIn]).toEqual([['old new'], undefined]);
+  write('old newer');
+  void autosave.close();
+  await settle();
+  expect([note.content, onlyIn]).toEqual(['old newer', '/workspace/lorewick.db']);
 });

@@ -49,12 +49,11 @@ class WorkspaceAutosave {
     const ports = {
       save: async (input: DocumentSaveInput) => {
         this.listeners?.onSaving?.(input.id);
-        if (!this.saving.hasEditor) await requireOpenWorkspace(databasePath);
         const untitled = unlessEnglish(getTranslator()('editor.panel.title.placeholder'));
-        return window.lorewick.documents.saveDocument({
-          ...input,
-          title: input.title?.trim() || untitled || '',
-        });
+        const title = input.title?.trim() || untitled || '';
+        // Without an editor, another workspace may be open by now, perhaps with a copy of the document.
+        const onlyIn = this.saving.hasEditor ? undefined : databasePath;
+        return window.lorewick.documents.saveDocument({ ...input, title }, onlyIn);
       },
       startTimer(callback: () => void, delayMs: number) {
         const timer = setTimeout(callback, delayMs);
@@ -104,11 +103,4 @@ class WorkspaceAutosave {
     this.unregister?.();
     this.unregister = null;
   }
-}
-
-/** Throws if another workspace is open by now: a late save could overwrite a copy of the document in it. */
-async function requireOpenWorkspace(databasePath: string): Promise<void> {
-  const { activePath } = await window.lorewick.workspace.listDirectories();
-  if (!databasePath.startsWith(activePath) || !/^[\\/][^\\/]+$/.test(databasePath.slice(activePath.length)))
-    throw new Error('The workspace of this document is not open.');
 }
