@@ -7,7 +7,6 @@ export type Value = string | number | bigint | Uint8Array | null;
 export type Params = Record<`:${string}`, Value>;
 export type Row = Record<string, Value>;
 
-/** A SQLite database, as operations use it. */
 export interface Database {
   /** One statement, or several when there are no parameters. */
   run(sql: string, params?: Params): void;

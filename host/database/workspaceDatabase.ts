@@ -74,7 +74,7 @@ export class WorkspaceDatabase {
   }
 
   /** Call this before a change creates a file: if the change fails before it is saved, the file is deleted. */
-  addFile(path: string): void {
+  deleteFileOnRollback(path: string): void {
     if (!existsSync(path)) this.#newFiles.push(path);
   }
 

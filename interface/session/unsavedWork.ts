@@ -92,7 +92,7 @@ export async function saveEverything(): Promise<boolean> {
   return !hasUnsavedText();
 }
 
-export const isFieldWriting = (): boolean => forms().some(({ isWriting }) => isWriting);
+export const isFieldWriting = (): boolean => forms().some(({ isWriting }) => isWriting); // saving, not typing
 
 /**
  * Whether the author may leave the page now. Forms are asked one by one until one refuses. If the author then saves or
@@ -141,8 +141,8 @@ const hooks = {
   },
 } satisfies Partial<Window>;
 
-/** For `beforeunload`: an unsaved form cancels closing and reloading. */
-function keepWindowOpen(event: BeforeUnloadEvent): void {
+/** Saves all autosaved work. An unsaved form cancels closing and reloading. */
+function onBeforeUnload(event: BeforeUnloadEvent): void {
   void saveTexts();
   for (const registered of registeredForms) {
     const form = registered.read();
@@ -172,7 +172,7 @@ function saveRegularly(): void {
 function register<Item>(list: Set<Item>, item: Item): () => void {
   const isEmpty = () => autosaved.size + registeredForms.size === 0;
   if (isEmpty()) {
-    addEventListener('beforeunload', keepWindowOpen);
+    addEventListener('beforeunload', onBeforeUnload);
     addEventListener('pagehide', saveAtOnce);
     interval = setInterval(saveRegularly, AUTOSAVE_INTERVAL_MS);
   }
@@ -181,7 +181,7 @@ function register<Item>(list: Set<Item>, item: Item): () => void {
   return () => {
     list.delete(item);
     if (!isEmpty()) return;
-    removeEventListener('beforeunload', keepWindowOpen);
+    removeEventListener('beforeunload', onBeforeUnload);
     removeEventListener('pagehide', saveAtOnce);
     clearInterval(interval);
     for (const name of Object.keys(hooks) as (keyof typeof hooks)[]) delete window[name];

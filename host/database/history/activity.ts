@@ -193,6 +193,7 @@ const isRestorable = (ws: WorkspaceDatabase, documentId: string): boolean =>
     { ':id': documentId },
   ) > 0;
 
+/** Also removes the entries that deleted documents are restored from. */
 async function clearActivityHistory(
   ws: WorkspaceDatabase,
   { projectId }: { projectId: string },

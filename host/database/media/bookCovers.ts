@@ -56,7 +56,7 @@ export async function ensureManuscriptCoverStored(
   // In a foreign workspace, an id may be a path that leads out of the folder.
   const safeName = /^[a-z\d-]+$/i.test(book.id) ? book.id : randomUUID();
   const stored = join(covers, `${safeName}${ext.toLowerCase()}`);
-  ws.addFile(stored);
+  ws.deleteFileOnRollback(stored);
   // Atomically, so that the book keeps its earlier cover if copying fails.
   await writeFileAtomically(stored, await readRegularFile(sourcePath));
   registerMediaAsset(ws, { projectId: book.projectId, title: `Cover · ${book.title}`, filePath: stored });

@@ -10,7 +10,6 @@ export function EntityRichFieldNotice({
   onConfirm,
 }: {
   error: string;
-  /** The stored formatting doesn't match the plain text, or has an unknown format. */
   conflict: boolean;
   /** The author agreed that the next save replaces the stored formatting. */
   confirmed: boolean;

@@ -35,7 +35,6 @@ interface SaveSessionPorts {
   startTimer(callback: () => void, delayMs: number): () => void;
   onSaved(document: DocumentRecord, wordCount: number): void;
   onFailed(failure: SaveFailure): void;
-  /** Called after each attempt to save all drafts, whether it succeeded or not. */
   onSettled?(): void;
   /** Takes over the draft that the window's other editor has of a document which opens in this one. */
   takeDraft?(documentId: string): UnsavedDraft | undefined;
@@ -81,11 +80,10 @@ export class SaveSession {
   readonly store = createStore<{ document: OpenDocument | null }>({ document: null });
   private editor: TextEditor | null = null;
   private stored: Stored | null = null;
-  /** By document id. */
-  private readonly drafts = new Map<string, UnsavedDraft>();
+  private readonly drafts = new Map<string, UnsavedDraft>(); // by document id
   private readonly lifecycle = new EditorDocumentLifecycle();
   private readonly deleted = new Set<string>();
-  private readonly storeListeners = new Set<(stored: StoredContent) => void>();
+  private readonly storedListeners = new Set<(stored: StoredContent) => void>();
   private stopTimer: (() => void) | null = null;
   private stopMaxDelayTimer: (() => void) | null = null;
   /** The end of the queue in which saves and other exclusive tasks run one after another. */
@@ -168,8 +166,8 @@ export class SaveSession {
 
   /** Subscribes to confirmed saves, also of documents that are no longer open. Returns how to unsubscribe. */
   onStored(listener: (stored: StoredContent) => void): () => void {
-    this.storeListeners.add(listener);
-    return () => void this.storeListeners.delete(listener);
+    this.storedListeners.add(listener);
+    return () => void this.storedListeners.delete(listener);
   }
 
   hasPendingSave(): boolean {
@@ -199,6 +197,7 @@ export class SaveSession {
     this.captureDraft();
     const draft = this.drafts.get(documentId);
     this.drafts.delete(documentId);
+    // If the document is still open here, the draft counts as saved: otherwise it would be captured again.
     if (draft && this.stored && this.document?.id === documentId)
       this.stored = { ...this.stored, snapshot: draft.snapshot, text: draft.text };
     return draft;
@@ -245,17 +244,17 @@ export class SaveSession {
     if (!editor) return;
     // A deleted document that opens again has been restored.
     if (this.deleted.delete(record.id)) lifecycle.resume(record.id);
-    const stored = readSnapshot(record);
+    const snapshot = readSnapshot(record);
     const draft = this.drafts.get(record.id) ?? this.ports.takeDraft?.(record.id);
     if (draft) this.drafts.set(record.id, draft);
-    const { content, wordCount: _, ...fields } = draft?.snapshot ?? stored;
+    const { content, wordCount: _, ...fields } = draft?.snapshot ?? snapshot;
     editor.load(record.type, content);
     editor.setEditable(lifecycle.isWritable(record.id));
     const wordCount = editor.countWords();
     this.stored = draft
-      ? { record, snapshot: stored, text: null }
+      ? { record, snapshot, text: null }
       : // The editor may write the same text as other HTML. That isn't an unsaved change, so its HTML counts as saved.
-        { record, snapshot: { ...stored, content: editor.html(), wordCount }, text: editor.text };
+        { record, snapshot: { ...snapshot, content: editor.html(), wordCount }, text: editor.text };
     const { id, type } = record;
     this.store.setState({ document: { id, type, fields, wordCount, wordCountAtOpening: wordCount } });
   }
@@ -263,6 +262,7 @@ export class SaveSession {
   private mergeChanges(record: DocumentRecord): void {
     const { document, stored } = this;
     if (!document || !stored || isOutdated(record, stored.record)) return;
+    // Unsaved text is never replaced: its next save overwrites the text that has arrived.
     if (record.content !== stored.record.content && !this.hasPendingSave()) {
       this.load(record);
       return;
@@ -332,7 +332,7 @@ export class SaveSession {
     const saved = await this.lifecycle
       .save(id, () => this.ports.save(toSaveInput(id, documentType, snapshot)))
       .catch(() => undefined);
-    if (!this.lifecycle.isWritable(id)) return true;
+    if (!this.lifecycle.isWritable(id)) return true; // being deleted: a rollback restores the draft
     if (!saved) return false;
     if (this.drafts.get(id) === draft) this.drafts.delete(id);
     this.confirm(draft, saved.document);
@@ -351,7 +351,7 @@ export class SaveSession {
       });
       if (taken.length > 0) this.change({ fields: { ...document.fields, ...Object.fromEntries(taken) } });
     }
-    for (const listener of this.storeListeners) listener({ documentId, content: snapshot.content });
+    for (const listener of this.storedListeners) listener({ documentId, content: snapshot.content });
     this.ports.onSaved(record, snapshot.wordCount);
   }
 }

@@ -21,6 +21,7 @@ let choices = 0;
 let arrival: number | null = null;
 let openProject = '';
 
+/** Registers an action of the author: the earlier ones are no longer the last. */
 export function choose(): Choice {
   choices += 1;
   const choice = choices;

@@ -134,7 +134,7 @@ export function openChapter(ctx: SessionContext, chapterId: string): void {
   });
 }
 
-/** Opens the book's page from a chapter, but only if the chapter's text could be saved. */
+/** Opens the book's page from a chapter, unless its text couldn't be saved or the author has moved on meanwhile. */
 export async function goBackToBook(ctx: SessionContext, bookId: string): Promise<void> {
   const { store } = ctx;
   if (!mayLeave(() => void goBackToBook(ctx, bookId))) return;

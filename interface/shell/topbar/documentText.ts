@@ -9,13 +9,13 @@ const plainTextCache = new Map<string, { content: string; folded: string }>();
 
 const NO_TEXT = { content: '', folded: '' };
 
-function readText({ id, content }: Text) {
+function cacheText({ id, content }: Text) {
   if (content === '') return NO_TEXT;
-  const held = plainTextCache.get(id);
-  if (held?.content === content) {
+  const cached = plainTextCache.get(id);
+  if (cached?.content === content) {
     // The host may have sent an equal text again. Comparing the same string object next time takes no time.
-    held.content = content;
-    return held;
+    cached.content = content;
+    return cached;
   }
   const entry = { content, folded: foldText(htmlToText(content)) };
   plainTextCache.set(id, entry);
@@ -24,36 +24,36 @@ function readText({ id, content }: Text) {
 
 /** `query` must be without case and accents too (`foldText`). */
 export const bodyIncludes = (document: Text, query: string): boolean =>
-  readText(document).folded.includes(query);
+  cacheText(document).folded.includes(query);
 
 /** Whether the text is in the cache. For an unknown document, it doesn't read `content`, which may be loaded lazily. */
-export function isTextRead(document: Text): boolean {
-  const held = plainTextCache.get(document.id);
-  return held !== undefined && held.content === document.content;
+export function isTextCached(document: Text): boolean {
+  const cached = plainTextCache.get(document.id);
+  return cached !== undefined && cached.content === document.content;
 }
 
-/** Reading pauses after this time, so that it doesn't block typing. */
+/** Filling the cache pauses after this time, so that it doesn't block typing. */
 const SLICE_MS = 8;
 
 /**
  * Fills the cache while the window is idle: otherwise the first search in a large library would block typing for half a
  * second. Returns a function that stops this.
  */
-export function readTextsWhenIdle(documents: readonly Text[], onRead: () => void): () => void {
+export function cacheTextsWhenIdle(documents: readonly Text[], onCached: () => void): () => void {
   let next = 0;
   let handle = 0;
-  const readSome = () => {
+  const cacheSome = () => {
     const end = performance.now() + SLICE_MS;
     for (let document = documents[next]; document && performance.now() < end; document = documents[next]) {
-      readText(document);
+      cacheText(document);
       next += 1;
     }
-    if (next < documents.length) readOn();
-    else onRead();
+    if (next < documents.length) scheduleNext();
+    else onCached();
   };
-  const readOn = () => {
-    handle = requestIdleCallback(readSome, { timeout: 100 });
+  const scheduleNext = () => {
+    handle = requestIdleCallback(cacheSome, { timeout: 100 });
   };
-  readOn();
+  scheduleNext();
   return () => cancelIdleCallback(handle);
 }

@@ -16,7 +16,6 @@ import { createStore } from '../../session/observable';
 
 export type SearchScope = 'project' | 'workspace';
 
-/** What is searched, and whether the search is open. */
 export interface SearchContext {
   isOpen: boolean;
   scope: SearchScope;

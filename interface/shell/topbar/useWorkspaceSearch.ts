@@ -4,7 +4,7 @@ import { foldText } from '../../../shared/text/fold';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { useSession, useSessionState } from '../useSession';
-import { isTextRead, readTextsWhenIdle } from './documentText';
+import { cacheTextsWhenIdle, isTextCached } from './documentText';
 import {
   createSearchSources,
   referenceKey,
@@ -28,7 +28,7 @@ export function useWorkspaceSearch(query: string, scope: SearchScope, isOpen: bo
   const t = useTranslation();
   const { ctx } = useSession();
   const [sources] = useState(() => createSearchSources(ctx.bridge));
-  const found = useStore(sources.store, (all) => all);
+  const loaded = useStore(sources.store, (all) => all);
   const deferredQuery = useDeferredValue(query);
   // While the search is closed, it ignores the documents: otherwise every autosave would rerender it.
   const session = useSessionState((state) => ({
@@ -49,15 +49,15 @@ export function useWorkspaceSearch(query: string, scope: SearchScope, isOpen: bo
     };
   }, [sources]);
 
-  const documents = scope === 'workspace' ? found.corpus.documents : projectDocuments;
-  const { readable, isRead } = useReadableDocuments(documents);
+  const documents = scope === 'workspace' ? loaded.corpus.documents : projectDocuments;
+  const { withCachedTexts, areAllCached } = useCachedTexts(documents);
   const key = referenceKey(context);
   const libraryTitle = t('references.titlePage');
   const { projectId, bookId } = ids;
   const results = useMemo(() => {
     if (!isOpen) return [];
-    const input = readInput(found, scope, { documents: readable, projectId, bookId });
-    const entries = found.references.key === key ? found.references.entries : [];
+    const input = toSearchInput(loaded, scope, { documents: withCachedTexts, projectId, bookId });
+    const entries = loaded.references.key === key ? loaded.references.entries : [];
     const references = entries.map(
       (entry): WorkspaceSearchResult => ({
         id: entry.id,
@@ -70,12 +70,12 @@ export function useWorkspaceSearch(query: string, scope: SearchScope, isOpen: bo
       }),
     );
     return searchWorkspace(deferredQuery, { ...input, references });
-  }, [isOpen, found, scope, readable, projectId, bookId, key, libraryTitle, deferredQuery]);
+  }, [isOpen, loaded, scope, withCachedTexts, projectId, bookId, key, libraryTitle, deferredQuery]);
   const isCurrent = deferredQuery === query;
-  return { results, isCurrent, isComplete: isRead && isCurrent };
+  return { results, isCurrent, isComplete: areAllCached && isCurrent };
 }
 
-function readInput(
+function toSearchInput(
   { story, items, corpus }: SearchSources,
   scope: SearchScope,
   {
@@ -109,18 +109,18 @@ const withoutText = (document: DocumentRecord): DocumentRecord =>
   Object.create(document, { content: { value: '' } });
 
 /** The documents for the search. Texts that aren't in the cache yet are left out. */
-function useReadableDocuments(documents: DocumentRecord[]) {
-  const [readDocuments, setReadDocuments] = useState(NO_DOCUMENTS);
-  const isRead = readDocuments === documents || documents.length === 0;
+function useCachedTexts(documents: DocumentRecord[]) {
+  const [cachedDocuments, setCachedDocuments] = useState(NO_DOCUMENTS);
+  const areAllCached = cachedDocuments === documents || documents.length === 0;
   useEffect(() => {
-    if (documents.length > 0) return readTextsWhenIdle(documents, () => setReadDocuments(documents));
+    if (documents.length > 0) return cacheTextsWhenIdle(documents, () => setCachedDocuments(documents));
   }, [documents]);
-  const readable = useMemo(
+  const withCachedTexts = useMemo(
     () =>
-      isRead
+      areAllCached
         ? documents
-        : documents.map((document) => (isTextRead(document) ? document : withoutText(document))),
-    [documents, isRead],
+        : documents.map((document) => (isTextCached(document) ? document : withoutText(document))),
+    [documents, areAllCached],
   );
-  return { readable, isRead };
+  return { withCachedTexts, areAllCached };
 }
