@@ -33,7 +33,7 @@ export function assertDatabase(db: Database): void {
 
 /** The paths or web addresses of the pictures, covers and imported files that a database refers to. */
 function assetReferences(db: Database): string[] {
-  assertImagesExist(db);
+  assertImageRecordsExist(db);
   return [
     ...textsOf(db, 'media_assets', 'file_path'),
     ...textsOf(db, 'documents', 'cover_image_path'),
@@ -44,7 +44,7 @@ function assetReferences(db: Database): string[] {
   ];
 }
 
-function assertImagesExist(db: Database): void {
+function assertImageRecordsExist(db: Database): void {
   if (!hasTable(db, 'media_assets')) return;
   for (const { table, column, target } of imageColumns) {
     if (!hasColumn(db, table, column)) continue;

@@ -36,7 +36,7 @@ async function withRegularFile<T>(
   }
 }
 
-export const bytes = (path: string): Promise<Buffer> =>
+export const loadFile = (path: string): Promise<Buffer> =>
   withRegularFile(path, 'The backup contains an unsupported linked file.', async (file, before) => {
     const content = await file.readFile();
     if (content.length !== before.size) throw new Error('A backup file changed while being read.');

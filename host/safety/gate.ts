@@ -28,7 +28,7 @@ const isTrace = (candidate: WorkspaceCandidate): boolean =>
   isOccupied(candidate.path);
 
 /** Reasons not to show a library, for example because an empty one might hide the author's writing. */
-const CHECKS: Record<string, (input: GateInput) => boolean> = {
+const HAS_FAILED: Record<string, (input: GateInput) => boolean> = {
   G1: ({ decision }) => decision.kind === 'NeedsRecovery',
   G2: ({ activeState }) => activeState === 'corrupted',
   G3: ({ activeState, candidates }) =>
@@ -47,8 +47,9 @@ const CHECKS: Record<string, (input: GateInput) => boolean> = {
 /** Checks that must pass even for an empty library that the author has confirmed. So must G1 if another has writing. */
 const NEVER_ACKNOWLEDGED = ['G2', 'G5', 'G6'];
 
+/** Returns the verdict, and records it for `isLibrarySafetyBlocked`. A failed check doesn't throw. */
 export function assertLibrarySafety(input: GateInput): LibrarySafetyGateResult {
-  const failedChecks = Object.keys(CHECKS).filter((code) => CHECKS[code]?.(input));
+  const failedChecks = Object.keys(HAS_FAILED).filter((code) => HAS_FAILED[code]?.(input));
   const passed = failedChecks.length === 0 || isAcknowledged(input, failedChecks);
   recordLibrarySafetyVerdict(passed, failedChecks);
   return { passed, failedChecks, status: passed ? 'passed' : 'blocked' };

@@ -38,7 +38,7 @@ export interface RestoreJournal {
   phase: (typeof RESTORE_PHASES)[number];
   workspacePath: string;
   backupPath: string;
-  /** The copy of the workspace from just before the restore. */
+  /** The safety copy: the workspace as it was just before the restore. */
   snapshotPath: string;
   stagingPath: string;
   /** The folder into which the restore moves the workspace's old files. */

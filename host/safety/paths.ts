@@ -15,7 +15,7 @@ export const databaseFilePath = (workspacePath: string): string => join(workspac
 export const defaultWorkspacePath = (userDataPath: string): string =>
   resolve(userDataPath, MANAGED_WORKSPACES_DIR, 'default');
 
-/** Makes a path absolute. An empty one stays empty: `resolve` alone would return the working directory for it. */
+/** Makes a path absolute, but unlike `normalizeWorkspacePath` resolves no links. An empty path stays empty. */
 export const normalizePath = (workspacePath: string): string => workspacePath && resolve(workspacePath);
 
 /** Whether anything exists at a path. In contrast to `existsSync`, a symbolic link to an unplugged drive counts. */

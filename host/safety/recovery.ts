@@ -95,7 +95,6 @@ function recoveryFolders(userDataPath: string): { id: string; path: string }[] {
   return [...folders.values()];
 }
 
-/** A workspace's backups, newest first. */
 export async function listBackups(workspacePath: string): Promise<Backup[]> {
   const names = entriesOf(join(workspacePath, 'backups')).filter(isBackupName);
   const backups = names.map(async (name) => {

@@ -147,6 +147,7 @@ function readCounts(db: MemoryDatabase): Partial<WorkspaceDataSignals> {
   };
 }
 
+/** Whether a database is a library. Damage was already looked for when its file was opened. */
 function integrityOk(db: MemoryDatabase): boolean {
   try {
     const required = db.number(

@@ -85,8 +85,23 @@ describe('a journal that a killed restore left', () => {
     await ws.restoreBackup({ backupPath: backup.path });
     await leaveJournal(ws, { phase: 'committing', snapshotPath: backupNamed('pre-restore-') });
     writeFileSync(ws.databasePath, 'from the laptop');
+    const picture = join(ws.workspacePath, 'media/map.png');
+    writeFileSync(picture, 'also from there');
     expect((await openAgain(ws)).listProjects()).toHaveLength(1);
     expect(readFileSync(backupNamed('changed-elsewhere-'), 'utf8')).toBe('from the laptop');
+    expect(readFileSync(picture, 'utf8')).toBe('also from there');
+  });
+
+  test('keeps a file that can no longer be put back', async ({ ws }) => {
+    const snapshotPath = join(ws.workspacePath, 'backups/pre-restore-1.lorewick-backup');
+    mkdirSync(snapshotPath, { recursive: true });
+    await leaveJournal(ws, { snapshotPath });
+    mkdirSync(join(ws.workspacePath, '.restore-old-abc123/attachments/letters'), { recursive: true });
+    writeFileSync(join(ws.workspacePath, '.restore-old-abc123/attachments/letters/first'), 'Dear Ysa');
+    writeFileSync(join(ws.workspacePath, 'attachments/letters'), 'in the place of the folder');
+    expect(await recoverInterruptedRestore(ws.workspacePath)).toEqual({ status: 'cleaned' });
+    expect(readFileSync(`${snapshotPath}-uncopied/attachments/letters/first`, 'utf8')).toBe('Dear Ysa');
+    expect(hidden(ws)).toEqual([]);
   });
 
   test('is undone also while another computer goes on saving', async ({ ws }) => {

@@ -22,7 +22,6 @@ interface BackupInput {
 
 const backupsFolder = (ws: WorkspaceDatabase) => join(ws.workspacePath, 'backups');
 
-/** The workspace's backups, newest first. */
 async function listBackupRecords(ws: WorkspaceDatabase): Promise<BackupRecord[]> {
   const names = await readdir(backupsFolder(ws)).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return [];

@@ -28,7 +28,7 @@ function introduceFeatureOnce(ws: WorkspaceDatabase, feature: string, flag: stri
   writeWorkspaceSetting(ws, flag, 'true');
 }
 
-/** Marks the onboarding as complete in a workspace that has content, for its questions are meant for new authors. */
+/** Completes the onboarding of a workspace with content. Not while others write: `ws.database` may be a read copy. */
 export function ensureOnboardingBackfill(ws: WorkspaceDatabase): void {
   if (ws.writesArePending || getWorkspaceSetting(ws, 'onboarding_complete') === 'true') return;
   const established = ws.database.number(`

@@ -21,6 +21,7 @@ import { migrateDemoPlaceholderCleanup, migrateProfessionalDemoIfNeeded } from '
 import { seedDefaultWorkspace } from './seeding';
 
 export interface OpeningOptions {
+  /** The workspace is the staging folder of a restore. */
   nativeRestore?: boolean;
   /** Opens what can be read of a library that has lost texts. Without this option, opening it fails. */
   acceptsLoss?: boolean;

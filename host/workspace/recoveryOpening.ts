@@ -59,8 +59,8 @@ export async function tryAgain(opener: WorkspaceOpener): Promise<RecoveryOpenRes
   const { activePath } = readConfigFile(opener.userDataPath);
   const file = databaseFilePath(activePath);
   // Recovery calls this every few seconds, and must not salvage an incomplete file each time.
-  const isSound = (await isResponsive(activePath, 3000)) && !(await isArriving(file).catch(() => true));
-  return isSound
+  const isComplete = (await isResponsive(activePath, 3000)) && !(await isArriving(file).catch(() => true));
+  return isComplete
     ? openFoundLibrary(opener, activePath, true)
     : { ok: false, error: 'The workspace is not there yet, or not whole.' };
 }

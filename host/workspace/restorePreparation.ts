@@ -13,7 +13,7 @@ import { projectIds } from '../safety/bundle';
 import { copyBundle, sealNativeDirectory, writeAuthorState } from '../safety/bundleBuilding';
 import { stripLegacyCredentials } from '../safety/bundleDatabase';
 import { NATIVE_FOLDERS, NATIVE_STATE_FILE } from '../safety/bundleRules';
-import { bytes, copyNativeEntries } from '../safety/files';
+import { copyNativeEntries, loadFile } from '../safety/files';
 import { OLD_DIR_PREFIX, type RestoreJournal, STAGING_DIR_PREFIX, writePhase } from '../safety/journal';
 import { DB_NAME, databaseFilePath } from '../safety/paths';
 import { rebaseNativeDatabase } from '../safety/rebase';
@@ -44,7 +44,7 @@ async function stageRestore(paths: RestorePaths): Promise<RestoreJournal> {
   const stagingPath = await mkdtemp(join(workspacePath, STAGING_DIR_PREFIX));
   const oldPath = await mkdtemp(join(workspacePath, OLD_DIR_PREFIX));
   // A rollback needs the old settings file: the safety copy's has a new id, so the interface would apply it again.
-  const state = await bytes(join(workspacePath, NATIVE_STATE_FILE)).catch(() => null);
+  const state = await loadFile(join(workspacePath, NATIVE_STATE_FILE)).catch(() => null);
   if (state) await writeFileAtomically(join(oldPath, NATIVE_STATE_FILE), state);
   const now = new Date().toISOString();
   const journal = await writePhase(
@@ -116,7 +116,7 @@ async function takeAuthorState(stagingPath: string, projects: string[]): Promise
   const file = join(stagingPath, NATIVE_STATE_FILE);
   if (!existsSync(file)) return null;
   try {
-    const { state } = JSON.parse((await bytes(file)).toString('utf8'));
+    const { state } = JSON.parse((await loadFile(file)).toString('utf8'));
     validateNativeAuthorState(state);
     const { fields, pins } = state.preferences;
     for (const owned of [fields, pins])

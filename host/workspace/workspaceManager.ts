@@ -105,10 +105,10 @@ export class WorkspaceManager {
 
   /** Fails if a folder isn't in the list, or also contains another workspace or application data. */
   async requireDeletable(path: unknown): Promise<void> {
-    this.#otherWorkspaces(path, await this.#read());
+    this.#othersIfDeletable(path, await this.#read());
   }
 
-  #otherWorkspaces(path: unknown, stored: WorkspaceRegistry): string[] {
+  #othersIfDeletable(path: unknown, stored: WorkspaceRegistry): string[] {
     const known = uniquePaths([stored.activeWorkspacePath, ...stored.recentWorkspacePaths]);
     const target = typeof path === 'string' && isAbsolute(path) ? normalizeWorkspacePath(path) : null;
     if (target === null || !known.includes(target)) throw new Error('Workspace not found.');
@@ -122,7 +122,7 @@ export class WorkspaceManager {
   async deleteWorkspacePath(path: string): Promise<{ deletedActive: boolean; nextActivePath: string }> {
     return changeRegistry(async () => {
       const stored = await this.#read();
-      const remaining = this.#otherWorkspaces(path, stored);
+      const remaining = this.#othersIfDeletable(path, stored);
       const target = normalizeWorkspacePath(path);
       const deletedActive = pathsMatch(stored.activeWorkspacePath, target);
       const nextActivePath = deletedActive

@@ -33,7 +33,6 @@ function readManifest(path: string): AppSnapshotManifest | null {
   }
 }
 
-/** The ".app" folder around the running program on macOS. */
 function resolveMacAppBundlePath({ platform, programPath }: RunningApp): string | null {
   if (platform !== 'darwin') return null;
   let folder = dirname(programPath);
