@@ -143,8 +143,12 @@ function textBlocks(name: string, children: readonly HtmlNode[]): ImportBlock[] 
   });
 }
 
+/** The items of a list. Content between them, as a list directly within another one, becomes an item of its own. */
 const itemsOf = (list: HtmlElement): HtmlElement[] =>
-  list.children.filter((child) => typeof child !== 'string' && child.name === 'li') as HtmlElement[];
+  runsOf(list.children, (child) => typeof child === 'string' || child.name !== 'li').flatMap((run) => {
+    if (!Array.isArray(run)) return run;
+    return textOf(run).trim() ? { ...list, name: 'li', attributes: {}, children: run } : [];
+  });
 
 const listHtml = (list: HtmlElement): string => {
   const content = itemsOf(list)

@@ -53,6 +53,11 @@ test.each<[what: string, source: string, html: string]>([
     '<ul><li>One<ul><li>Two</li><li>Three</li></ul></li></ul>',
     '<ul><li>One Two Three</li></ul>',
   ],
+  [
+    'a list directly in a list',
+    '<ul><li>One</li><ul><li>Two</li></ul></ul>',
+    '<ul><li>One</li><li>Two</li></ul>',
+  ],
   ['the number of a list', '<ol start="3"><li>a</li></ol>', '<ol start="3"><li>a</li></ol>'],
   [
     'quotations',

@@ -1,6 +1,6 @@
 /** Sends the author's questions to the AI model with their context, and shows the answers. */
 import { buildItemAIContext, withItemContext } from '../../../shared/ai/itemContext';
-import { writeDraft } from '../../session/drafts';
+import { readDraft, writeDraft } from '../../session/drafts';
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
 import { selectRelevantAIMemories } from '../memory';
 import { buildEditorAssistantPrompt, buildWorkspaceAssistantPrompt } from '../prompts';
@@ -46,8 +46,8 @@ export async function send(
   const state = store.getState();
   const { prompt } = state;
   if (!quickPrompt && prompt.trim() === '') return;
-  if (!quickPrompt) writeDraft(promptDraftId, null);
   if (!quickPrompt && context.mode === 'editor' && detectStoryEntityLinkIntent(prompt)) {
+    writeDraft(promptDraftId, null);
     await findEntityLinks(assistant);
     return;
   }
@@ -60,6 +60,8 @@ export async function send(
       isWanted,
     );
     if (!text) return undefined;
+    // Not before: after a failure the question is still there, as is one that was typed meanwhile.
+    if (!quickPrompt && readDraft(promptDraftId) === prompt) writeDraft(promptDraftId, null);
     return {
       answer: {
         title: titleOf(surroundings, state),

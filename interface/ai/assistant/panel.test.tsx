@@ -187,6 +187,18 @@ test('a question waits in the workspace that it was typed in', async () => {
   expect(field('AI prompt').value).toBe('Who rings the bell?');
 });
 
+test('a question that could not be sent is still there after a visit to another tab', async () => {
+  await drawPage(panel('low-water-1'));
+  for (const isAnswered of [false, true]) {
+    await ask('Who rings the bell?');
+    if (isAnswered) asked.at(-1)?.answer('Ysa');
+    else asked.at(-1)?.fail();
+    await redraw(null);
+    await redraw(panel('low-water-1'));
+    expect(field('AI prompt').value).toBe(isAnswered ? '' : 'Who rings the bell?');
+  }
+});
+
 test('linking the names of a chapter asks no model', async () => {
   await drawPage(panel('low-water-1'));
   await ask('Find the characters in this chapter');
