@@ -98,7 +98,7 @@ export const documents = {
         partId: string;
         label: string;
         title: string;
-        description: string;
+        description?: string;
         includeDescription: boolean;
       },
     ],

@@ -93,6 +93,16 @@ describe('In a book', () => {
     });
     expect(document.layoutSettings).toContain('"kept":1');
   });
+
+  test('a new label leaves the formatted description of an imported part as it is', async ({ ws }) => {
+    const { inBook } = await startBook(ws);
+    const { document: part } = await ws.createBookPart(inBook);
+    const content = '<p><em>Low</em> water</p>';
+    await tamper(ws, `UPDATE documents SET content = '${content}' WHERE id = '${part.id}'`);
+    const details = { label: 'Ebb', title: '', includeDescription: true };
+    const { document } = await ws.savePartDetails({ ...inBook, partId: part.id, ...details });
+    expect([document.title, document.content]).toEqual(['Ebb', content]);
+  });
 });
 
 test('Nothing is created where no list would show it', async ({ ws }) => {

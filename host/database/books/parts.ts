@@ -9,7 +9,8 @@ interface PartDetails {
   partId: string;
   label: string;
   title: string;
-  description: string;
+  /** Plain text. Without it, the stored description stays. */
+  description?: string;
   includeDescription: boolean;
 }
 
@@ -29,7 +30,7 @@ async function savePartDetails(ws: WorkspaceDatabase, input: PartDetails): Promi
     label.length > 0 &&
     label.length <= 300 &&
     title.length <= 300 &&
-    description.length <= 100_000 &&
+    (description?.length ?? 0) <= 100_000 &&
     typeof includeDescription === 'boolean';
   if (!isValid) throw new Error('Check the Part details and try again.');
   ws.database.run(
@@ -39,7 +40,7 @@ async function savePartDetails(ws: WorkspaceDatabase, input: PartDetails): Promi
       ':id': part.id,
       ':label': label,
       ':title': title || null,
-      ':content': partDescriptionToHtml(description),
+      ':content': description === undefined ? part.content : partDescriptionToHtml(description),
       ':settings': serializePartSettings(part.layoutSettings, includeDescription),
       ':now': new Date().toISOString(),
     },

@@ -75,7 +75,9 @@ export function PartDetailsForm({
     setIsSaving(true);
     setError('');
     try {
-      const input = { projectId, manuscriptId, partId: part.id, ...details };
+      // Sent only if it was edited: as plain text, it lacks the formatting and images that an import may have stored.
+      const description = details.description === stored.description ? undefined : details.description;
+      const input = { projectId, manuscriptId, partId: part.id, ...details, description };
       const { document } = await window.lorewick.documents.savePartDetails(input);
       onSaved(document);
       // Text typed during the save isn't stored yet, so it stays in the form.
