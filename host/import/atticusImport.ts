@@ -27,7 +27,7 @@ interface NewDocument {
 
 /**
  * Replaces the whole library with the books of an Atticus backup, after backing up the library. `saveOpenText` makes
- * the editor save what the author has just typed.
+ * the editor save what the author has just typed, and throws if that fails.
  */
 async function importAtticusBackup(
   ws: WorkspaceDatabase,

@@ -130,7 +130,7 @@ class Outline {
       current.content = join(collected);
       return;
     }
-    // Page breaks, blank lines and ornaments around a part's heading don't become a chapter.
+    // Text before the first heading or below a part's becomes a chapter; blank lines, page breaks and ornaments don't.
     if (!collected.some(({ text }) => text)) return;
     this.warnings.push(current ? 'partOpeningText' : 'openingText');
     this.#add({ kind: 'chapter', title: '', content: join(collected), wordCount: 0 });

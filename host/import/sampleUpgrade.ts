@@ -26,7 +26,7 @@ export interface DemoSeedContext {
   manuscript: DocumentRecord;
   /** The sample book's chapters outside of parts, in their order. */
   chapters: DocumentRecord[];
-  /** All characters of the project, as they were before the upgrade. */
+  /** All characters of the project. The caller has checked that none with a placeholder's name was ever edited. */
   characters: CharacterRecord[];
   run(sql: string, parameters: Record<string, Value>): void;
   removeCharacterRichText?(entityId: string): void;
@@ -166,7 +166,7 @@ function isPlaceholder(character: CharacterRecord): boolean {
   return PLACEHOLDER_NAMES.includes(name) || (name.includes('character') && isBlank(character));
 }
 
-/** Whether the author has written nothing about a character but its name. */
+/** Whether a character has nothing but a name: all its text fields (their `control` is a number) are empty. */
 const isBlank = (character: CharacterRecord): boolean =>
   Object.entries<StoryField>(CHARACTER_FIELDS).every(
     ([field, { control }]) =>

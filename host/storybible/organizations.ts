@@ -14,6 +14,7 @@ const { byId: getOrganizationById, latest: getLatestOrganization } = recordReade
 
 const DETAILS = ['organizationType', 'purpose', 'leader', 'members', 'resources'] as const;
 
+/** An update replaces the whole organization: fields that the input omits are reset, not kept. */
 const writeOrganization = (ws: WorkspaceDatabase, input: OrganizationSaveInput): string =>
   writeRow(ws.database, 'organizations', input, {
     manuscriptId: input.manuscriptId || null,

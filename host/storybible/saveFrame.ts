@@ -5,7 +5,7 @@ import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { applyEntityRichEdit, currentPlainValue, validateRichEntityEdit } from './richText/edit';
 import { ENTITY_RICH_FIELDS } from './richText/sidecar';
 
-/** Runs a change in a transaction and saves it to disk. `operation` must be synchronous. */
+/** Runs a synchronous change and saves it to disk. Call it in the write queue, which rolls back a failed save. */
 export async function persistEntityMutation<T>(ws: WorkspaceDatabase, operation: () => T): Promise<T> {
   const result = ws.database.savepoint(operation);
   await ws.persist();

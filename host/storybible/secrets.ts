@@ -8,6 +8,7 @@ import { applyTagEdit, checkChangedBook, isUpdate, persistEntityMutation } from 
 
 const { byId: getSecretById, latest: getLatestSecret } = recordReaders('secrets', 'Secret', mapSecret);
 
+/** An update replaces the whole secret: fields that the input omits are reset, not kept. */
 const saveSecret = (ws: WorkspaceDatabase, input: SecretSaveInput) =>
   persistEntityMutation(ws, () => {
     checkChangedBook(ws, input, isUpdate(input) ? getSecretById(ws, input.id) : null);

@@ -33,10 +33,10 @@ const tokenizeForMemory = (value: string): Set<string> =>
 
 function scoreMemory({ content, category }: StoryMemoryRecord, terms: ReadonlySet<string>): number {
   const text = wordsOf(content).join(' ');
-  const holdsAlways = category === 'preference' || category === 'continuity';
+  const isAlwaysRelevant = category === 'preference' || category === 'continuity';
   return [...terms].reduce(
     (score, term) => score + (text.includes(term) ? 2 : 0) + (category.includes(term) ? 1 : 0),
-    holdsAlways ? 1 : 0,
+    isAlwaysRelevant ? 1 : 0,
   );
 }
 

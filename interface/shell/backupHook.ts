@@ -1,6 +1,6 @@
 /**
- * The host calls this hook before a backup: it saves everything unsaved, and blocks input until the copy is made.
- * The host knows the errors by their messages (`host/safety/handshake.ts`).
+ * The host calls this hook before a backup: it saves everything unsaved, and blocks input until the host calls
+ * `release`, also after an error. The host knows the errors by their messages (`host/safety/handshake.ts`).
  */
 import type { NativeAuthorState } from '../../shared/records';
 import type { SessionContext } from '../session/context';
@@ -46,7 +46,7 @@ export function installBackupHook(ctx: SessionContext): () => void {
 }
 
 function install({ store, work }: SessionContext, input: InputBlocker): () => void {
-  const isHeld = (requestId: string) => work.nativeBackupRequestId === requestId;
+  const isCurrent = (requestId: string) => work.nativeBackupRequestId === requestId;
   const isReady = (databasePath: string) => {
     const open = store.getState();
     return (
@@ -62,26 +62,26 @@ function install({ store, work }: SessionContext, input: InputBlocker): () => vo
     async prepare(requestId, databasePath) {
       if (!isReady(databasePath)) throw notReady();
       work.nativeBackupRequestId = requestId;
-      const isLeft = await mayLeaveNow();
-      if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
-      if (!isLeft) {
+      const mayContinue = await mayLeaveNow();
+      if (!isCurrent(requestId)) throw new Error('Backup preparation expired.');
+      if (!mayContinue) {
         work.nativeBackupRequestId = null;
         throw notReady();
       }
       input.block();
       await work.refreshChain;
-      if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
+      if (!isCurrent(requestId)) throw new Error('Backup preparation expired.');
       const isSaved = await saveEverything();
-      if (!isHeld(requestId) || !isSaved) throw new Error('Writing is still waiting to be saved.');
+      if (!isCurrent(requestId) || !isSaved) throw new Error('Writing is still waiting to be saved.');
       return { ok: true, requestId, databasePath };
     },
     capture(requestId, databasePath, projectIds) {
-      if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
+      if (!isCurrent(requestId)) throw new Error('Backup preparation expired.');
       return captureNativeAuthorState(databasePath, projectIds);
     },
-    confirm: (requestId) => isHeld(requestId) && !hasUnsavedText(),
+    confirm: (requestId) => isCurrent(requestId) && !hasUnsavedText(),
     release(requestId) {
-      if (!isHeld(requestId)) return;
+      if (!isCurrent(requestId)) return;
       work.nativeBackupRequestId = null;
       withdrawQuestion(); // a question that is still open: the host has given up, so an answer must discard nothing
       input.unblock();

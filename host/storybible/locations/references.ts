@@ -16,20 +16,20 @@ export function validateLocationScopeReferences(
   manuscriptId: string | null,
 ): void {
   if (manuscriptId === null) return;
-  const leaving = ws.database.rows(
+  const entering = ws.database.rows(
     `SELECT id, project_id FROM locations
      WHERE id IN (SELECT value FROM json_each(:ids)) AND manuscript_id IS NOT :book`,
     { ':ids': JSON.stringify(ids), ':book': manuscriptId },
   );
   const projects = new Map<string, string[]>();
-  for (const { id, project_id } of leaving) {
+  for (const { id, project_id } of entering) {
     const projectId = String(project_id);
     projects.set(projectId, [...(projects.get(projectId) ?? []), String(id)]);
   }
   for (const [projectId, locations] of projects) {
     const hasOutsideReference =
       hasOutsidePointer(ws, projectId, locations, manuscriptId) ||
-      hasOutsideLink(ws, projectId, { leaving: new Set(locations), moved: new Set(ids), manuscriptId });
+      hasOutsideLink(ws, projectId, { entering: new Set(locations), moved: new Set(ids), manuscriptId });
     if (hasOutsideReference) throw new Error('LOCATION_REFERENCED_SCOPE');
   }
 }
@@ -42,34 +42,34 @@ const hasOutsidePointer = (
   manuscriptId: string,
 ): boolean =>
   ws.database.number(
-    `WITH leaving AS (SELECT value AS id FROM json_each(:ids))
+    `WITH entering AS (SELECT value AS id FROM json_each(:ids))
      SELECT EXISTS (SELECT 1 FROM characters WHERE project_id = :projectId
-                      AND home_location_id IN leaving AND manuscript_id IS NOT :book)
+                      AND home_location_id IN entering AND manuscript_id IS NOT :book)
          OR EXISTS (SELECT 1 FROM timeline_events WHERE project_id = :projectId
-                      AND primary_location_id IN leaving AND manuscript_id IS NOT :book)
+                      AND primary_location_id IN entering AND manuscript_id IS NOT :book)
          OR EXISTS (SELECT 1 FROM timeline_events WHERE project_id = :projectId AND manuscript_id <> :book
                       AND id IN (SELECT listed.value FROM locations,
                         json_each(iif(json_valid(timeline_event_ids), timeline_event_ids, '[]')) listed
-                        WHERE locations.id IN leaving))`,
+                        WHERE locations.id IN entering))`,
     { ':ids': JSON.stringify(locations), ':projectId': projectId, ':book': manuscriptId },
   ) === 1;
 
 function hasOutsideLink(
   ws: WorkspaceDatabase,
   projectId: string,
-  { leaving, moved, manuscriptId }: { leaving: Set<string>; moved: Set<string>; manuscriptId: string },
+  { entering, moved, manuscriptId }: { entering: Set<string>; moved: Set<string>; manuscriptId: string },
 ): boolean {
   const bookOf = bookReader(ws, projectId);
   return getProjectLinks(ws, projectId).some(({ sourceType, sourceId, targetType, targetId }) => {
-    const isLeaving = (type: LinkEntityType, id: string) => type === 'location' && leaving.has(id);
+    const isEntering = (type: LinkEntityType, id: string) => type === 'location' && entering.has(id);
     const isOutside = (type: LinkEntityType, id: string) => {
       if (type === 'location' && moved.has(id)) return false;
       const book = bookOf(type, id);
       return book !== null && book !== manuscriptId;
     };
     return (
-      (isLeaving(sourceType, sourceId) && isOutside(targetType, targetId)) ||
-      (isLeaving(targetType, targetId) && isOutside(sourceType, sourceId))
+      (isEntering(sourceType, sourceId) && isOutside(targetType, targetId)) ||
+      (isEntering(targetType, targetId) && isOutside(sourceType, sourceId))
     );
   });
 }

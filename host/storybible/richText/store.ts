@@ -54,6 +54,7 @@ export const sameExpectation = (
   other: EntityRichExpectation,
 ): boolean => one?.plainHash === other.plainHash && one.sidecarHash === other.sidecarHash;
 
+/** Whether formatting is stored that can't be used: damaged, of an unknown version, or not for this plain text. */
 const isInConflict = ({ status }: EntityRichResolution): boolean =>
   status !== 'plain-only' && status !== 'rich-valid';
 
@@ -135,8 +136,8 @@ export class EntityRichTextStore {
     const plain = entityRichPlainText(html);
     const now = new Date().toISOString();
     if (replaced !== null) {
-      const copy = JSON.stringify([entityType, entityId, fieldKey, randomUUID()]);
-      writeSetting(db, ENTITY_RICH_TEXT_RECOVERY_NAMESPACE + copy, replaced, now);
+      const copyId = JSON.stringify([entityType, entityId, fieldKey, randomUUID()]);
+      writeSetting(db, ENTITY_RICH_TEXT_RECOVERY_NAMESPACE + copyId, replaced, now);
     }
     db.run(
       `UPDATE ${table} SET ${column} = :plain, updated_at = :now WHERE id = :id AND project_id = :projectId`,

@@ -20,7 +20,6 @@ export function HeaderLine({
 }: {
   /** The stored text. When it changes, the field closes. */
   value: string;
-  /** An empty text is not saved. */
   isRequired?: boolean;
   /** The accessible name of the edit button and the field. */
   label: string;

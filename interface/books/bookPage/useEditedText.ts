@@ -9,7 +9,7 @@ interface EditedText {
   stored: string;
   /** The text in the field when it opens. */
   text: string;
-  /** The field is saved on blur, so a closing window saves it too. */
+  /** The field is saved on blur, so a closing window saves it too. After a failed save, the window stays open. */
   savesOnBlur?: boolean;
   /** An empty text is not saved. */
   isRequired?: boolean;

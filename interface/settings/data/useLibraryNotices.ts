@@ -37,8 +37,8 @@ export function useLibraryNotices(): void {
       const { kind, path } = notice;
       const titles = titlesIn(t, notice);
       const text = kind === 'texts-lost' && !titles ? 'recovery.someTextsLost' : TEXTS[kind];
-      const isLoss = kind !== 'changed-elsewhere' && kind !== 'history-lost';
-      showToast(t(text, { path, titles }), isLoss ? 'error' : 'info', {
+      const isError = kind !== 'changed-elsewhere' && kind !== 'history-lost';
+      showToast(t(text, { path, titles }), isError ? 'error' : 'info', {
         dedupeKey: kind + path,
         lasting: true,
         onClose: () => void workspace.forgetNotice(notice).catch(console.error),

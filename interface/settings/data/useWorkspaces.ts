@@ -5,7 +5,7 @@ import { removeDeletedWorkspaceProgression } from '../../journey/deletedWorkspac
 import { withoutInput } from '../../session/switchWorkspace';
 import { useToast } from '../../ui/toasts';
 
-/** The author's workspaces, and the operations on them. A toast reports the result of each. */
+/** Operations on the author's workspaces. The host leaves the open one only once this window's text is saved. */
 export function useWorkspaces(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) => void) {
   const { t, locale } = useLocale();
   const { showToast } = useToast();

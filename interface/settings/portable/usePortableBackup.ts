@@ -98,7 +98,7 @@ export function usePortableBackup({
     exportCopy: () =>
       run('export', async () => {
         forgetResult();
-        await saveEverything();
+        await saveEverything(); // a text that can't be saved is named in a message, and exported as last saved
         const { ticket, databasePath, projectIds } = await workspace.portableSource();
         const preferences = capturePortablePreferences(databasePath, projectIds);
         store.setState({ exported: await workspace.exportPortable({ ticket, preferences }) });
@@ -124,7 +124,7 @@ export function usePortableBackup({
     openWorkspace: (path: string) =>
       run('open', async () => {
         const { snapshot } = await withoutInput(async () => {
-          await saveEverything();
+          await saveEverything(); // if that fails, the host refuses the switch
           return workspace.switchDirectory(path);
         });
         forgetResult();
@@ -134,10 +134,10 @@ export function usePortableBackup({
     async openLocation(shown: PortableLocationProblem) {
       const choice = choose();
       const current = await findLocationProblem();
-      const isSame =
+      const problem =
         current?.reference === shown.reference && current.locationId === shown.locationId ? current : null;
       if (!choice.isLast()) return;
-      if (isSame) onOpenLocation?.(isSame.projectId, isSame.locationId);
+      if (problem) onOpenLocation?.(problem.projectId, problem.locationId);
       else store.setState({ trouble: { error: t(LOCATION_TITLE) } });
     },
   };

@@ -21,26 +21,26 @@ export function recoverLostFocus(): () => void {
   };
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected) return;
-    const gap = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
+    const removal = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
     // After a text field, no button gets the focus: if the author is still typing, the next space would click it.
     const isEntry =
-      gap?.target instanceof Element && gap.target.matches('ul, ol, tbody') && !last.matches(FIELDS);
+      removal?.target instanceof Element && removal.target.matches('ul, ol, tbody') && !last.matches(FIELDS);
     last = null;
     setTimeout(() => {
       // `last` is set again if another element has had the focus since, e.g. because a closing menu has restored it.
       if (last || document.activeElement !== document.body) return;
       const page = document.querySelector('main');
       // Not only an entry, but the whole page was replaced, or something beside it removed, such as a sidebar.
-      if (gap?.target !== page && gap?.target.contains(page)) return focusPage();
-      for (const node of isEntry ? [gap?.nextSibling, gap?.previousSibling] : []) {
+      if (removal?.target !== page && removal?.target.contains(page)) return focusPage();
+      for (const node of isEntry ? [removal?.nextSibling, removal?.previousSibling] : []) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;
         // Never a text field, which the next key would change.
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
         if (control) return control.focus({ preventScroll: true });
       }
       // Within the page, the browser lets Tab continue where the element was; after a dialog, it doesn't.
-      if (!(gap?.target instanceof Element) || (page?.contains(gap.target) && !isInLayer)) return;
-      giveFocus(gap.target.closest('[role="tabpanel"]') ?? page);
+      if (!(removal?.target instanceof Element) || (page?.contains(removal.target) && !isInLayer)) return;
+      giveFocus(removal.target.closest('[role="tabpanel"]') ?? page);
     }, DELAY_MS);
   });
   document.addEventListener('focusin', onFocus);

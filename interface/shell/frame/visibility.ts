@@ -90,7 +90,7 @@ export function frameVisibility(facts: FrameFacts): FrameVisibility {
   const inEditor = activeSection === 'editor';
   const immersiveEditor = frame.editorFocusMode && inEditor;
 
-  const { hasAssistant, hasAnalysis, offered } = railPanels(facts);
+  const { hasAssistant, hasAnalysis, offered } = offeredPanels(facts);
   const railTabs = EDITOR_RAIL_MODES.filter((mode) => offered[mode]);
   const railTab = resolveEditorRailTab(frame.rightSidebarTab, railTabs) ?? frame.rightSidebarTab;
 
@@ -123,7 +123,7 @@ export function frameVisibility(facts: FrameFacts): FrameVisibility {
   };
 }
 
-function railPanels(facts: FrameFacts) {
+function offeredPanels(facts: FrameFacts) {
   const { activeSection, activeBookId, documentType: type, enabledPluginIds, frame } = facts;
   const isOn = (id: string) => enabledPluginIds.includes(id);
   const inEditor = activeSection === 'editor';
@@ -142,14 +142,14 @@ function railPanels(facts: FrameFacts) {
     type !== 'research';
   const hasComments = inEditor && (type === 'chapter' || type === 'scene' || type === 'article');
   const isConnectionNote = frame.characterConnectionScope !== null && frame.noteOpenRequest !== null;
-  const isBeside = !frame.editorFocusMode;
+  const isOutsideFocusMode = !frame.editorFocusMode;
 
   const offered: Record<EditorRailMode, boolean> = {
     assistant: hasAssistant && wanted('assistant'),
     analysis: hasAnalysis && wanted('analysis'),
-    preview: hasPreview && isBeside && !facts.isPost && wanted('preview'),
+    preview: hasPreview && isOutsideFocusMode && !facts.isPost && wanted('preview'),
     // For posts too: their comments can be read nowhere else.
-    comments: hasComments && isBeside && wanted('comments'),
+    comments: hasComments && isOutsideFocusMode && wanted('comments'),
     notes:
       (isConnectionNote && activeSection === 'characters') ||
       (inEditor &&

@@ -121,7 +121,7 @@ function DocumentEditor() {
   const hasAssistant = useSessionState(({ enabledPluginIds }) =>
     ['ollama-assistant', 'manuscript-analysis'].some((id) => enabledPluginIds.includes(id)),
   );
-  const isBeside = useFrameState(({ editorFocusMode }) => !editorFocusMode);
+  const isOutsideFocusMode = useFrameState(({ editorFocusMode }) => !editorFocusMode);
   const isWanted = useRailPreferences().assistant;
   return show(pages.WritingPage, {
     ...callbacks,
@@ -133,7 +133,7 @@ function DocumentEditor() {
     onLinkNavigate: (type, id) => followContextLink(session, type, id),
     // Only if the assistant's panel is there to show the result.
     onRewriteSelection:
-      hasAssistant && isBeside && isWanted ? (input) => rewriteBeside(session, input) : undefined,
+      hasAssistant && isOutsideFocusMode && isWanted ? (input) => rewriteBeside(session, input) : undefined,
     onCommentActivated: (id) => activateComment(session, id),
     onCommentComposerOpenChange: (commentComposerOpen) => frame.setState({ commentComposerOpen }),
     onPendingCommentRemovalHandled: () => frame.setState({ pendingCommentRemovalId: null }),

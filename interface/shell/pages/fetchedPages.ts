@@ -21,8 +21,8 @@ export function lazy<Properties>(
   });
 }
 
-const isIdle = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 }));
-const libraryIsShown = () => new Promise((resolve) => setTimeout(resolve, 3000));
+const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 }));
+const whenLibraryIsShown = () => new Promise((resolve) => setTimeout(resolve, 3000));
 
 /**
  * Loads the code of all views one after the other, so that the author never waits for more than one. The first is Home,
@@ -30,8 +30,8 @@ const libraryIsShown = () => new Promise((resolve) => setTimeout(resolve, 3000))
  */
 export async function preloadViews(): Promise<void> {
   for (const [number, fetch] of fetches.entries()) {
-    if (number === 1) await libraryIsShown();
-    if (number > 0) await isIdle();
+    if (number === 1) await whenLibraryIsShown();
+    if (number > 0) await whenIdle();
     await fetch().catch(() => {}); // if that fails, the view is loaded when it is shown
   }
 }

@@ -19,7 +19,6 @@ export function useNewCharacter({
   onSaved,
 }: {
   projectId: string;
-  /** The book preselected for the new character; null for one that all books share. */
   defaultBookId: string | null;
   allCharacters: readonly CharacterRecord[];
   onSaved(character: CharacterRecord): void;

@@ -50,7 +50,6 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
   const page = Math.max(0, Math.min(state.page, pageCount - 1));
   const filters = useRef<HTMLDivElement>(null);
   const pager = usePagerFocus<HTMLElement>(page);
-  /** Pagination: shows another page of the list, from its top. */
   const showPage = (next: number) => {
     screen.showPage(next);
     reveal(filters.current);

@@ -36,6 +36,7 @@ export interface ItemsState extends ItemDraft {
   category: string;
   status: string;
   page: number;
+  /** The form for a new item, which isn't created yet. */
   created: NewItem;
   pending: (() => void) | null;
 }
@@ -250,13 +251,13 @@ export class ItemsScreen extends GuardedDraft {
   /** Runs one request at a time. Its answer is ignored if the author has gone to another book meanwhile. */
   private async run<Answer>(
     request: () => Promise<Answer>,
-    follow: (answer: Answer) => Partial<ItemsState>,
+    stateAfter: (answer: Answer) => Partial<ItemsState>,
     failure: string,
   ): Promise<boolean> {
     if (this.state.isBusy) return false;
     const generation = this.scopeGeneration;
     this.store.setState({ isBusy: true, error: '' });
-    const change = await request().then(follow, () => ({ error: failure }));
+    const change = await request().then(stateAfter, () => ({ error: failure }));
     const isHere = generation === this.scopeGeneration;
     this.store.setState({ isBusy: false, ...(isHere && change) });
     return isHere && !('error' in change);

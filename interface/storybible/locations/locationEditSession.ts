@@ -45,10 +45,10 @@ export class LocationEditSession extends GuardedDraft {
   private generation = 0;
 
   constructor(
-    private readonly changed: () => void,
+    private readonly onChange: () => void,
     private readonly currentOwner: () => LocationEditOwner,
     private readonly persist: (input: LocationSaveInput) => Promise<LocationSaveResult>,
-    private readonly saved: (result: LocationSaveResult) => void,
+    private readonly onSaved: (result: LocationSaveResult) => void,
     protected override readonly blocked: () => boolean = () => false,
   ) {
     super();
@@ -60,7 +60,7 @@ export class LocationEditSession extends GuardedDraft {
 
   set pending(pending: (() => void) | null) {
     this.pendingNavigation = pending;
-    this.changed();
+    this.onChange();
   }
 
   get dirty(): boolean {
@@ -79,7 +79,7 @@ export class LocationEditSession extends GuardedDraft {
     };
     this.error = null;
     this.generation += 1;
-    this.changed();
+    this.onChange();
   };
 
   update = <Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]): void =>
@@ -97,13 +97,13 @@ export class LocationEditSession extends GuardedDraft {
     if (!this.draft || this.saving) return;
     this.draft = { ...this.draft, form: { ...this.draft.form, ...change }, moveSubtree };
     this.error = null;
-    this.changed();
+    this.onChange();
   }
 
   cancel = (): void => {
     if (this.saving || isFieldWriting()) return;
     this.end();
-    this.changed();
+    this.onChange();
   };
 
   private end(): void {
@@ -114,7 +114,7 @@ export class LocationEditSession extends GuardedDraft {
 
   private refuse(error: string): false {
     this.error = error;
-    this.changed();
+    this.onChange();
     return false;
   }
 
@@ -132,12 +132,12 @@ export class LocationEditSession extends GuardedDraft {
     const isAwaited = () => this.generation === generation && sameOwner(draft.owner, this.currentOwner());
     this.saving = true;
     this.error = null;
-    this.changed();
+    this.onChange();
     try {
       const result = await this.persist(saveInput(draft));
       if (!isAwaited()) return false;
       if (!belongsTo(draft, result.location)) throw new Error('LOCATION_OWNER_CHANGED');
-      this.saved(result);
+      this.onSaved(result);
       this.end();
       return true;
     } catch (failure) {
@@ -145,7 +145,7 @@ export class LocationEditSession extends GuardedDraft {
       return false;
     } finally {
       this.saving = false;
-      this.changed();
+      this.onChange();
     }
   };
 

@@ -46,6 +46,7 @@ export function reviewHierarchyLocation(
   });
 }
 
+/** Closes the edit pane. If there are unsaved changes, the author is asked first. */
 export const closeDetails = (screen: LocationsScreen): void =>
   screen.around().session.requestLeave(() => screen.set({ previousHierarchy: null }));
 

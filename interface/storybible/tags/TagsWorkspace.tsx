@@ -39,7 +39,6 @@ interface TagsWorkspaceProperties extends Gets<'onOpenTag' | 'onTagDeleted'> {
   workspacePath: string;
   tagId: string | null;
   onBack(): void;
-  /** If the record can't be opened, rejects or shows a toast. */
   onNavigate(entity: TaggedEntity): Promise<void>;
 }
 
@@ -182,7 +181,6 @@ function TagList({
     setQuery(text);
     setPage(0);
   };
-  /** Pagination: shows another page of the list, from its top. */
   const showPage = (to: number) => {
     setPage(to);
     reveal(toolbar.current);
