@@ -89,12 +89,13 @@ const UNREADABLE = '';
 export async function nativeEntries(
   root: string,
   entries: readonly string[] = NATIVE_ENTRIES,
+  refusesLinks = true,
 ): Promise<Map<string, string>> {
   const stamps = new Map<string, string>();
   const visit = async (name: string): Promise<void> => {
     const path = join(root, name);
     const entry = await lstat(path, { bigint: true });
-    if (entry.isSymbolicLink()) throw new Error('A workspace file uses an unsupported link.');
+    if (refusesLinks && entry.isSymbolicLink()) throw new Error('A workspace file uses an unsupported link.');
     if (!entry.isDirectory()) return void stamps.set(name, `${entry.size}:${entry.mtimeNs}`);
     const children = await readdir(path).catch((error) => {
       if (!isUnreadable(error)) throw error;

@@ -1,12 +1,14 @@
 import {
   appendFileSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -83,13 +85,23 @@ describe('a journal that a killed restore left', () => {
     const { backup } = await ws.createBackup();
     await ws.createProject({ name: 'Novel' });
     await ws.restoreBackup({ backupPath: backup.path });
-    await leaveJournal(ws, { phase: 'committing', snapshotPath: backupNamed('pre-restore-') });
+    const expected: NativeBackupManifest = {
+      version: 1,
+      sourceRoot: ws.workspacePath,
+      kind: 'backup',
+      projects: [],
+      files: { 'media/map.png': { bytes: 1, sha256: 'that of another picture' } },
+    };
+    await leaveJournal(ws, { phase: 'committing', snapshotPath: backupNamed('pre-restore-'), expected });
     writeFileSync(ws.databasePath, 'from the laptop');
     const picture = join(ws.workspacePath, 'media/map.png');
     writeFileSync(picture, 'also from there');
+    const link = join(ws.workspacePath, 'media/more');
+    symlinkSync(outside, link, 'junction');
     expect((await openAgain(ws)).listProjects()).toHaveLength(1);
     expect(readFileSync(backupNamed('changed-elsewhere-'), 'utf8')).toBe('from the laptop');
     expect(readFileSync(picture, 'utf8')).toBe('also from there');
+    expect(lstatSync(link).isSymbolicLink()).toBe(true);
   });
 
   test('keeps a file that can no longer be put back', async ({ ws }) => {
@@ -100,7 +112,8 @@ describe('a journal that a killed restore left', () => {
     writeFileSync(join(ws.workspacePath, '.restore-old-abc123/attachments/letters/first'), 'Dear Ysa');
     writeFileSync(join(ws.workspacePath, 'attachments/letters'), 'in the place of the folder');
     expect(await recoverInterruptedRestore(ws.workspacePath)).toEqual({ status: 'cleaned' });
-    expect(readFileSync(`${snapshotPath}-uncopied/attachments/letters/first`, 'utf8')).toBe('Dear Ysa');
+    const kept = join(ws.workspacePath, 'pre-restore-1.lorewick-backup-uncopied');
+    expect(readFileSync(join(kept, 'attachments/letters/first'), 'utf8')).toBe('Dear Ysa');
     expect(hidden(ws)).toEqual([]);
   });
 

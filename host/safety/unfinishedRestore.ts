@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import {
   removeLeftOverTemporaryFiles,
   removeWithRetry,
@@ -50,8 +50,10 @@ export async function cleanUp(journal: RestoreJournal): Promise<void> {
   await clearRestoreJournal(journal.workspacePath).catch(() =>
     writePhase({ ...journal, expected: undefined }, 'done'),
   );
-  if (isAllBack) await remove(journal.oldPath);
-  else await renameWithRetry(journal.oldPath, `${journal.snapshotPath}-uncopied`).catch(() => {});
+  if (isAllBack) return remove(journal.oldPath);
+  // Not into "backups": that may be a link to another drive, to which nothing can be renamed.
+  const uncopiedPath = join(journal.workspacePath, `${basename(journal.snapshotPath)}-uncopied`);
+  await renameWithRetry(journal.oldPath, uncopiedPath).catch(() => {});
 }
 
 /**
@@ -61,7 +63,7 @@ export async function cleanUp(journal: RestoreJournal): Promise<void> {
 async function putUncopiedFilesBack(journal: RestoreJournal): Promise<boolean> {
   const { workspacePath, snapshotPath, oldPath } = journal;
   const kept = await nativeEntries(snapshotPath);
-  const replaced = [...(await nativeEntries(oldPath)).keys()];
+  const replaced = [...(await nativeEntries(oldPath, undefined, false)).keys()];
   const uncopied = replaced.filter((name) => !kept.has(name) && !isOccupied(join(workspacePath, name)));
   // With these files, the workspace no longer matches `expected`, so the next opening must not check it.
   if (uncopied.length > 0 && journal.phase === 'done')
@@ -72,14 +74,18 @@ async function putUncopiedFilesBack(journal: RestoreJournal): Promise<boolean> {
 
 /**
  * Before a rollback deletes a folder: moves files to `oldPath` that neither the safety copy nor the backup has. Another
- * computer may have added them during the restore. `putUncopiedFilesBack` returns them.
+ * computer may have added them during the restore. `putUncopiedFilesBack` returns them. Links are moved, not followed.
  */
 async function setAddedFilesAside(journal: RestoreJournal, folder: string): Promise<void> {
   const { workspacePath, snapshotPath, oldPath, expected } = journal;
   const kept = await nativeEntries(snapshotPath);
-  for (const name of (await nativeEntries(workspacePath, [folder])).keys())
-    if (!kept.has(name) && !expected?.files[name] && !isOccupied(join(oldPath, name)))
+  for (const name of (await nativeEntries(workspacePath, [folder], false)).keys()) {
+    if (kept.has(name) || isOccupied(join(oldPath, name))) continue;
+    // Compares the content: an unreadable picture, which the safety copy lacks, may have the name of one in the backup.
+    const found = await fingerprint(join(workspacePath, name)).catch(() => null);
+    if (!found || found.sha256 !== expected?.files[name]?.sha256)
       await moveFile(name, workspacePath, oldPath);
+  }
 }
 
 async function moveFile(name: string, from: string, to: string): Promise<void> {

@@ -92,10 +92,7 @@ test('a text that is saved after its editor has closed is meant for its own work
   isFailing = false;
   const { autosave, write } = open('page');
   write('old new');
-  await vi.advanceTimersByTimeAsync(1000);
-  expect([requests, onlyIn]).toEqual([['old new'], undefined]);
-  write('old newer');
   void autosave.close();
   await settle();
-  expect([note.content, onlyIn]).toEqual(['old newer', '/workspace/lorewick.db']);
+  expect([note.content, onlyIn]).toEqual(['old new', '/workspace/lorewick.db']);
 });

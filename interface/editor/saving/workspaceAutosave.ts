@@ -51,9 +51,8 @@ class WorkspaceAutosave {
         this.listeners?.onSaving?.(input.id);
         const untitled = unlessEnglish(getTranslator()('editor.panel.title.placeholder'));
         const title = input.title?.trim() || untitled || '';
-        // Without an editor, another workspace may be open by now, perhaps with a copy of the document.
-        const onlyIn = this.saving.hasEditor ? undefined : databasePath;
-        return window.lorewick.documents.saveDocument({ ...input, title }, onlyIn);
+        // With the path, because another workspace may be open by now, perhaps with a copy of the document.
+        return window.lorewick.documents.saveDocument({ ...input, title }, databasePath);
       },
       startTimer(callback: () => void, delayMs: number) {
         const timer = setTimeout(callback, delayMs);
