@@ -26,7 +26,7 @@ async function saveScreenshot({ task }: TestContext, { page }: Application): Pro
   const path = join(folder, `${task.name.replace(/\W+/g, '-')}.png`) as `${string}.png`;
   await page.screenshot({ path }).then(
     () => console.error(`The window when it failed: ${path}`),
-    () => {}, // the window may be closed
+    () => {}, // no screenshot if the window is closed
   );
 }
 

@@ -58,7 +58,7 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   await expect(page.evaluate(() => window.lorewick.workspace.createBackup())).rejects.toThrow(
     'NATIVE_BACKUP_PREPARATION',
   );
-  // A restore succeeds in spite of that report, because the page must not go on with the old library.
+  // Unlike a backup, a restore succeeds even if the page reports a change: the page must not keep the old library.
   const restored = await page.evaluate(
     (backupPath) => window.lorewick.workspace.restoreBackup({ backupPath }),
     imported.backup?.path ?? '',

@@ -289,7 +289,7 @@ test('a long text comes back whole, also where no file can be written', async ()
       },
       content.replace('stayed', word),
     );
-  /** Reloads the page. Returns the texts that it reads when the list of documents arrives, before the texts do. */
+  /** Reloads the page. Returns all texts, read as soon as the list of documents arrives, before they are loaded. */
   const open = async () => {
     const script = await page.evaluateOnNewDocument(() => {
       let library: typeof globalThis.__lorewickLibrary;

@@ -77,7 +77,7 @@ test('the window asks before it ends an export, and nothing of it stays behind',
     { projectId, manuscriptId, format: 'pdf', outputPath: join(folder, 'book.pdf') } as const,
   );
   await expect.poll(printing).toHaveLength(1);
-  await application.pressClose(); // the dialog has no answer here, so it counts as "Keep open"
+  await application.pressClose(); // unanswered, the question about the running export means "Keep open"
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(printing()).toHaveLength(1);
   application.answerDialogs({ title: 'The Lorewick', answer: 1 });

@@ -182,7 +182,7 @@ export class Application {
   async end(host: HostProcess): Promise<void> {
     if (host.process.exitCode !== null) return;
     await this.browser.close().catch(() => {});
-    host.process.kill(); // the host may have opened a new browser since
+    host.process.kill(); // needed if the host has opened another browser meanwhile
     await host.ended;
   }
 

@@ -107,7 +107,7 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
   expect(await page.evaluate('__lorewickUnloadRefused()')).toBe(true);
   await page.keyboard.press('Escape');
   await page.waitForSelector('[role="dialog"] ::-p-text(Unsaved Location changes)');
-  await page.keyboard.press('Escape'); // keeps editing, and the next Escape asks again
+  await page.keyboard.press('Escape'); // closes only the question about unsaved changes
   await page.waitForFunction(() => document.querySelectorAll('[role="dialog"]').length === 1);
   await page.keyboard.press('Escape');
   await page.waitForSelector('[role="dialog"] ::-p-text(Unsaved Location changes)');

@@ -30,14 +30,14 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
   await page.waitForSelector('[role="option"]::-p-text(Create "Jonas")');
   await page.keyboard.press('Enter');
   await page.waitForSelector('[role="dialog"] select:focus');
-  // Chooses no book in the list, and creates the character.
+  // Chooses "Workspace-wide" instead of a book for the new character, and creates it.
   for (const key of ['Space', 'Home', 'Enter', 'Enter'] as const) await page.keyboard.press(key);
   await page.waitForSelector('.entity-mention--character');
   expect(await application.rows('SELECT name, manuscript_id AS book FROM characters')).toEqual([
     { name: 'Jonas', book: null },
   ]);
   await page.keyboard.type('aboard');
-  await page.waitForSelector('section li ::-p-text(Jonas)'); // in the list of connections below the text
+  await page.waitForSelector('section li ::-p-text(Jonas)'); // the list of connections below the text
 
   await page.locator('.entity-mention--character').click();
   await page.waitForSelector('aside ::-p-text(Open full page)');

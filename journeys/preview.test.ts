@@ -104,5 +104,5 @@ test('of two title pages the book has the one that its author chooses', async ()
   await shows(page, 'Set by hand');
   await generated.click();
   await press(page, 'Edit book details');
-  await page.waitForSelector('::-p-aria(Edit title[role="button"])'); // this button is only on the book's page
+  await page.waitForSelector('::-p-aria(Edit title[role="button"])'); // only the book's page has this button
 });

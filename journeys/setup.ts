@@ -7,7 +7,7 @@ import { removeFolder } from './launch';
 
 const root = join(import.meta.dirname, '..');
 
-/** Builds the application for all journeys. At the end, this build and all temporary files are deleted. */
+/** Builds the application for all end-to-end tests. At the end, this build and all temporary files are deleted. */
 export default function setup(project: TestProject): () => void {
   const builtFolder = join(root, `dist/journeys-${process.pid}`);
   execFileSync(process.execPath, [join(root, 'scripts/journeys.mjs'), builtFolder], { stdio: 'inherit' });

@@ -29,7 +29,7 @@ const LANES = 4;
 /** Opening a library undoes an interrupted restore in at most this many steps. */
 const STEPS_OF_OPENING = 14;
 
-/** Kills at every n-th step if `every` is n. The next start must find the library as before, or as in the backup. */
+/** Kills a restore at every n-th step (n is `every`). The next start must find the old library or the backup's. */
 export async function killWhileRestoring(every: number): Promise<{ failures: string[]; kills: number }> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-restore-'));
   const failures: string[] = [];

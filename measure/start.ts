@@ -62,7 +62,7 @@ async function openBlankWindow(): Promise<number> {
     ],
   });
   const [page] = await browser.pages();
-  // `waitForFunction` goes on after the browser has left its first empty page.
+  // Not `evaluate`, whose script is lost if the browser replaces its first empty page.
   const shown = await page?.waitForFunction(
     `document.title === 'Blank' && new Promise((shown) => requestAnimationFrame(() => shown(Date.now())))`,
     { polling: 'raf' },

@@ -11,7 +11,7 @@ import { longChapter } from './text/chapter';
 const builtFolder = dirname(import.meta.dirname);
 const root = dirname(builtFolder);
 const title = 'A Long Night';
-/** Typed in the middle of the chapter. The pauses between them give autosave the time to run. */
+/** The sentences to type into the middle of a chapter. Pauses between them give autosave the time to run. */
 const sentences = [
   'She waited for the bell. ',
   'It did not ring, and the lamp stayed lit. ',

@@ -1,4 +1,4 @@
-// Prepares the journeys: a build in a folder of its own, which no other build can replace, and a browser.
+// Prepares the end-to-end tests: a build in a folder of its own, which no other build can replace, and a browser.
 import { buildOrExit } from './build.mjs';
 import { ensureBrowser } from './ready.mjs';
 

@@ -1,4 +1,4 @@
-// Prepares what commands need: packages, a build, a browser. Prints to standard error: the output is the command's.
+// Prepares what commands need: packages, a build, a browser. Prints to standard error, not into the command's output.
 import { spawnSync } from 'node:child_process';
 import { existsSync, lstatSync, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, sep } from 'node:path';
 import { root } from './ready.mjs';
 
-/** The folders of each half, the lowest layer first. */
+/** The folders of the interface and of the host, the lowest layer first. */
 const halves = {
   interface: 'i18n ui session editor preview journey storybible library graph ai books settings shell',
   host: 'shell database storybible graph ai export safety import workspace portable app',

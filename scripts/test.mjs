@@ -1,4 +1,4 @@
-// `npm test` runs all tests, also the journeys; `npm test -- host/database` only those of one folder.
+// `npm test` runs all tests, also end-to-end tests; `npm test -- host/database` only those of one folder.
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -34,6 +34,6 @@ try {
   console.error('The test run left no result.');
 }
 rmSync(folder, { recursive: true, force: true });
-if (status !== 0) failed ||= 1; // an error outside the tests
+if (status !== 0) failed ||= 1; // an error outside the tests counts as a failed test
 console.log(`${passed} passed, ${failed} failed`);
 process.exit(failed === 0 && passed > 0 ? 0 : 1);

@@ -13,8 +13,8 @@ export async function generateText(provider: AIProviderRecord, prompt: string): 
 }
 
 /**
- * Removes the reasoning that some servers send in front of the reply. Without an end tag, the reply never came. Without
- * a start tag, the server had put that tag into the prompt.
+ * Removes the reasoning before a model's reply. If its end tag is missing, nothing remains: the model never got to
+ * the reply. The start tag may be missing, because some servers put it into the prompt.
  */
 const withoutReasoning = (text: string): string =>
   text.replace(/^[\s\S]*(?:<\/think>|\[\/THINK\])\s*|^\s*(?:<think>|\[THINK\])[\s\S]*/, '');

@@ -53,8 +53,8 @@ async function recordActive(path: string): Promise<void> {
 }
 
 /**
- * The first start of a Snap asks for an existing library, because discovery can't see those outside the Snap. Before a
- * new one is created, discovery runs again: a library may have appeared meanwhile.
+ * The first start of a Snap package asks the author for an existing library, because the search can't see those outside
+ * the Snap. Before a new library is created, the search runs again: one may have appeared meanwhile.
  */
 async function chooseFirstWorkspace(defaultPath: string): Promise<{ path: string; create: boolean }> {
   const { shell, dataFolder } = appState;
@@ -97,7 +97,7 @@ async function openFound(decision: PathDecision): Promise<void> {
   markLibrarySafetyPassed();
 }
 
-/** Opens the library that was open last. Returns false if that fails: then discovery has to read every library. */
+/** Opens the library that was open last. Returns false if that fails: the caller must then search for libraries. */
 export async function openActiveLibrary(): Promise<boolean> {
   const { dataFolder } = appState;
   const path = normalizePath(readConfigFile(dataFolder).activePath);
@@ -122,7 +122,7 @@ export async function openActiveLibrary(): Promise<boolean> {
   return true;
 }
 
-/** Opens the library that discovery has chosen, or records why Recovery has to open. Never throws. */
+/** Opens the library that the search has chosen, or records why the Recovery page has to open. Never throws. */
 export async function actOnDecision(decision: WorkspaceDiscoveryDecision): Promise<void> {
   try {
     if (decision.kind === 'CreateFirstInstall') return await createFirstInstall(decision);

@@ -12,10 +12,10 @@ function describe(error: Error): string {
   return cause instanceof Error ? `${text}\n  because of ${describe(cause)}` : text;
 }
 
-/** The log entry for a console call or an uncaught exception. A text alone is left out: it may name a book. */
+/** The log entry for a console call or an uncaught exception. A lone text isn't logged: it may name a book. */
 const describeCall = (values: unknown[]): string =>
   values
-    .filter((value) => typeof value !== 'string' || values.length > 1) // a text beside other values is only a label
+    .filter((value) => typeof value !== 'string' || values.length > 1) // but a label before an error is logged
     .map((value) => (value instanceof Error ? describe(value) : String(JSON.stringify(value))))
     .join(' ');
 

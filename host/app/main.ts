@@ -6,7 +6,7 @@ import { openMainWindow } from './window';
 
 const { shell } = appState;
 
-/** How often a second start has made the host open a new window. `fail` doesn't end the host then. */
+/** Counts the windows opened by starting the application again. After a new one, `fail` doesn't end the process. */
 let reopenings = 0;
 
 /** Shows an error after which the application can't go on, and ends the process. */
@@ -47,7 +47,7 @@ async function run(): Promise<void> {
   if (shell.packaged) logErrorsToFile(appState.dataFolder, APP_VERSION);
   shell.onQuitRequest(() => end('flushAndQuitApp').catch(report));
   const window = openMainWindow();
-  window.catch(() => {}); // `start` awaits it later, and `fail` shows the error
+  window.catch(() => {}); // no unhandled rejection: `start` awaits `window` later
   // Loads the code for quitting and images already now: an update that replaces the application deletes its files.
   const started = Promise.all([import('./startup'), import('./quit'), import('./mediaFiles')]).then(
     async ([startup]) => {

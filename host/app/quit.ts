@@ -35,7 +35,7 @@ appState.shell.holdStartsWhile(() => closing !== null);
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
     await setInputEnabled(window, false);
-    // Saves after the question about tasks, which may stay open long. Then looks for forms that are still unsaved.
+    // Saves only once the author has agreed to stop running tasks. After that, an unsaved form can still refuse.
     const mayClose =
       (await mayStopTasks()) && (await saveBeforeClosing(window)) && !(await window.refusesClose());
     if (!mayClose) {
@@ -59,7 +59,7 @@ export async function flushAndQuitApp(): Promise<void> {
   try {
     const window = firstWindow();
     if (window && (await installWaitingUpdate(window))) return;
-    if (window && (await window.refusesClose())) return; // for the close button, the shell has already asked this
+    if (window && (await window.refusesClose())) return; // a form is unsaved; the close button checks this itself
     if (window && !(await closeAfterSaving(window))) return;
     await finish();
   } finally {

@@ -42,7 +42,7 @@ export async function migrateStores(workspacesInUse: readonly string[]): Promise
   }
 }
 
-/** Finds the author's library and opens it, or records why Recovery has to open. */
+/** Finds the author's library and opens it, or records why the Recovery page has to open. */
 async function openLibrary(): Promise<void> {
   const workspacesInUse = findWorkspacesInUse(appState.dataFolder);
   if (!(await openActiveLibrary())) await discoverLibrary();
@@ -103,7 +103,7 @@ export async function start(window: Promise<ShellWindow>): Promise<void> {
   initLibraryNotices(dataFolder);
   await openLibrary();
   trackVersionChange();
-  // Reads the documents while the page is still loading. If this fails, so does the page's request, and opens Recovery.
+  // Reads the documents while the page is still loading. Errors are ignored: the page's own request reports them.
   await appState.database?.prepareSnapshot().catch(() => {});
   serveWindow(await window);
   recordAppStarted();

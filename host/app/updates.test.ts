@@ -26,7 +26,7 @@ test('an installer starts when nothing more can be typed and all is saved; one t
   });
   await expect(install('setup.exe')).rejects.toThrow('virus scanner');
   expect(steps.splice(0)).toEqual([...before, ['__lorewickTakeInput', true]]);
-  refusesClose.mockResolvedValueOnce(true); // a form is unsaved
+  refusesClose.mockResolvedValueOnce(true); // as if a form were unsaved
   await expect(install('setup.exe')).rejects.toThrow('Writing is still waiting to be saved.');
   expect(runInstaller).toHaveBeenCalledOnce();
   expect(finish).not.toHaveBeenCalled();

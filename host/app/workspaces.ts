@@ -34,7 +34,7 @@ export const whenWorkspaceChangesAreDone = (): Promise<unknown> =>
 
 /**
  * Replaces the open workspace. The old one closes only after the new one has opened, unless both are the same folder.
- * So another folder that is damaged has no effect. `activate` is the last step that may fail.
+ * So if the new one is damaged, the old one stays open. `activate` is the last step that may fail.
  */
 async function replaceDatabase<T>(
   workspacePath: string,
@@ -95,7 +95,7 @@ const holdsLibrary = async (workspacePath: string): Promise<boolean> =>
 
 interface SwitchOptions {
   allowCreate?: boolean;
-  /** The window whose unsaved text belongs to the workspace that is left. */
+  /** The window whose text is saved into the current workspace before another one replaces it. */
   window: ShellWindow;
 }
 
@@ -192,7 +192,7 @@ export const deleteWorkspace = (
       if (!next) throw new Error('No other workspace to switch to.');
       snapshot = await switchNow(next.path, { window });
     }
-    // The workspace that the list names as active may not be the open one.
+    // Also checks the workspace that is really open, because `activePath` may name another one.
     if (appState.database && isInside(appState.database.workspacePath, workspacePath))
       throw new Error('This workspace is open. Switch to another one before you delete it.');
     await manager.deleteWorkspacePath(workspacePath);

@@ -231,7 +231,7 @@ export class MemoryDatabase implements Database {
         );
         const statement = wasm.peek(result, '*');
         next = wasm.peek(result + 4, '*');
-        if (statement === 0) continue; // only blanks or a comment
+        if (statement === 0) continue; // nothing to run, only blanks or a comment
         try {
           if (params && memory().toString('utf8', next, end).trim()) {
             throw new Error(`Only a single statement takes parameters: ${sql}`);

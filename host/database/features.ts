@@ -49,8 +49,8 @@ export function getEnabledPluginIds(ws: WorkspaceDatabase): string[] {
 }
 
 /**
- * Converts stored ids of earlier versions to today's. A list without any pack normally counts as one of the oldest
- * version, which had no packs, and gets one. But if the author has switched all packs off, they stay off.
+ * Converts stored ids of earlier versions to today's. Packs are groups of features. The oldest version had none, so a
+ * list without any pack is converted and gets one, unless the author has switched all packs off.
  */
 function inCurrentScheme(ws: WorkspaceDatabase, ids: string[]): string[] {
   const isChosen = isPluginsConfigured(ws) && !ids.some((id) => getPackById(id) || isOlderSchemeId(id));

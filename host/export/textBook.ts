@@ -12,7 +12,7 @@ export interface ExportOptions {
   titlePageMode: TitlePageMode;
 }
 
-/** The book that is passed to the writer of a format. Title and author are those of the export. */
+/** A book as it is exported: with the title and author that were chosen for this export. */
 export interface TextExportBook extends PreviewBook {
   /** Only image files inside this folder may be exported. */
   workspacePath: string;

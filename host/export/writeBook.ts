@@ -2,7 +2,7 @@ import type { DocumentRecord, ExportFormat } from '../../shared/records';
 import { readStoredCover } from '../database/media/images';
 import type { ExportOptions, TextExportBook } from './textBook';
 
-/** Everything that the writer of a format needs for one export. */
+/** Everything that is needed to write one book to a file. */
 export interface ExportJob {
   format: ExportFormat;
   outputPath: string;

@@ -125,7 +125,7 @@ export const onlyRecord = (source: GraphSource, type: LinkEntityType, id: string
 const entityRefs = (records: GraphRecords): RecordRef[] =>
   RECORD_LISTS.flatMap(([type, list]) => records[list].map(({ id }) => ({ type, id })));
 
-/** Returns a function that adds its books to a node, and its project unless it is an entry of the reference library. */
+/** Returns a function that adds its books and its project to a node. Reference library entries have no project. */
 function bookAdder(source: GraphSource, scoped: ScopedBook[], references: References) {
   const booksOf = new Map<string, ReferenceBookRecord[]>();
   for (const { book, story } of scoped) {

@@ -21,7 +21,7 @@ export async function downloadCoverImage(
     await writeFile(path, image, { flush: true });
     return path;
   } catch {
-    return null; // import the book without its cover; the summary names it
+    return null; // import the book without its cover; the import's summary has a warning
   }
 }
 

@@ -45,8 +45,8 @@ async function importAtticusBackup(
 
   await saveOpenText();
   return ws.coordinateWorkspaceMutation(async () => {
-    // Renew the backup, because the author may have written more while the covers were downloaded. `persist` comes
-    // first, because a sync program may have replaced the file with an older version.
+    // Renew the backup, because the author may have written more while the covers were downloaded. Save the library
+    // first: the backup copies its file, which a sync program may have replaced with an older version.
     await ws.persist();
     await backUpDatabaseFile(ws.databasePath, backupName);
     emptyWorkspace(ws);
@@ -101,7 +101,7 @@ async function importAtticusBook(
         sortOrder: firstSortOrder + index,
         coverImagePath: null,
       };
-      // Chapters can't be nested here, so a chapter's children become its siblings.
+      // In this program a chapter can't contain chapters, so its children in the backup become its siblings.
       parentIds.set(element.id, kind.type === 'part' ? document.id : document.parentId);
       return document;
     };

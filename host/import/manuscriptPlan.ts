@@ -49,8 +49,8 @@ function markedParts(blocks: readonly ImportBlock[]): ReadonlyMap<ImportBlock, P
 }
 
 /**
- * The heading level that is taken for chapters if none are numbered: the highest one below the parts that has at least
- * two headings, else that of the parts if it has two other headings, else 0.
+ * Guesses which heading level marks the chapters of a manuscript that doesn't number them: the first level below the
+ * parts with two or more headings, else the parts' own level if two other headings have it, else 0 for none.
  */
 function guessChapterLevel(blocks: readonly ImportBlock[], boundaryOf: Classifier): number {
   const headings = blocks.filter(({ heading }) => heading);
@@ -110,7 +110,7 @@ class Outline {
     this.items.push(isInPart ? { ...item, parentPartIndex: this.#partIndex } : item);
   }
 
-  /** Whether the next block may be a part's subtitle: it follows the part's heading, and the part has no metadata. */
+  /** Whether the next block may be a part's subtitle: it follows the part's heading, and no metadata has the title. */
   get awaitsSubtitle(): boolean {
     const part = this.#current;
     return part?.kind === 'part' && !part.partMetadata && this.#collected.length === 0;
@@ -130,7 +130,7 @@ class Outline {
       current.content = join(collected);
       return;
     }
-    // Text before the first heading or below a part's becomes a chapter; blank lines, page breaks and ornaments don't.
+    // Text before the first heading or right below a part's heading becomes a chapter, but mere blank lines don't.
     if (!collected.some(({ text }) => text)) return;
     this.warnings.push(current ? 'partOpeningText' : 'openingText');
     this.#add({ kind: 'chapter', title: '', content: join(collected), wordCount: 0 });
@@ -138,8 +138,8 @@ class Outline {
 }
 
 /**
- * The index at which the notes at a manuscript's end begin, which are moved to their chapters. Notes under a heading of
- * their own or spread over the text stay: then it is the number of blocks. "Chapter 9" is no heading of their own.
+ * The index of the first footnote at a manuscript's end. From there on, notes are moved to the chapters that refer to
+ * them. If they have a heading such as "Notes", or some stand within the text, none are moved: returns `blocks.length`.
  */
 function endOfText(blocks: readonly ImportBlock[]): number {
   const end = blocks.findLastIndex(({ note }) => !note) + 1;

@@ -113,6 +113,6 @@ function readPartMetadata(payload: string): PartMetadata | null {
       isShortText(label) && label.trim() && isShortText(title) && typeof includeDescription === 'boolean';
     return isValid ? { label, title, includeDescription } : null;
   } catch {
-    return null; // the part's comment was edited by hand; its heading is imported all the same
+    return null; // someone has edited the part's metadata by hand; its heading is imported all the same
   }
 }

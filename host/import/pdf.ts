@@ -31,7 +31,7 @@ interface PlacedLine extends Line {
 
 /** Joins lines to paragraphs. PDF files store no paragraphs, so these are guessed from the positions of the lines. */
 function joinLines(lines: PlacedLine[]): string {
-  // The longest line of the whole file: on a page with only a poem, its longest line would pass for a full one.
+  // Measure the width of a full line over the whole file, because a page with only a poem has no full line.
   const longest = lines.reduce((most, { reach }) => Math.max(most, reach), 0);
   const isDivided = findDivisions(lines);
   return lines
@@ -108,7 +108,7 @@ function placeLines(printed: Line[]): PlacedLine[] {
   const starts = [...new Set(lines.map(({ x }) => x))].sort((a, b) => a - b);
   return lines.map((line, at) => ({
     ...line,
-    // The column begins where the leftmost line does that starts less than four font sizes to the left of this one.
+    // The column's left edge is the leftmost start of a line that is within four font sizes to the left of this one.
     reach: line.end - (starts.find((x) => line.x - x < 4 * line.size) ?? line.x),
     standsApart: (steps[at] ?? 0) > usualStep * 1.25,
     isFirstOfPage: at === 0,

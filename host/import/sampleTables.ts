@@ -1,7 +1,7 @@
 /** The records and links of the demonstration that the old sample book is turned into. */
 import type { RelationRow } from './sampleUpgrade';
 
-/** The cleanup of old placeholder characters recognizes the cast below by this name. */
+/** Old placeholder characters are deleted only from projects that have a character of this name. */
 export const SAMPLE_PROTAGONIST = 'Rezuv Doduviza';
 
 /** Old workspaces came with characters of these names, before the sample book had a cast. */

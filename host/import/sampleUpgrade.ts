@@ -26,7 +26,7 @@ export interface DemoSeedContext {
   manuscript: DocumentRecord;
   /** The sample book's chapters outside of parts, in their order. */
   chapters: DocumentRecord[];
-  /** All characters of the project. The caller has checked that none with a placeholder's name was ever edited. */
+  /** All characters of the project. Those in `PLACEHOLDER_NAMES` are replaced: the author has never edited them. */
   characters: CharacterRecord[];
   run(sql: string, parameters: Record<string, Value>): void;
   removeCharacterRichText?(entityId: string): void;
@@ -166,7 +166,7 @@ function isPlaceholder(character: CharacterRecord): boolean {
   return PLACEHOLDER_NAMES.includes(name) || (name.includes('character') && isBlank(character));
 }
 
-/** Whether a character has nothing but a name: all its text fields (their `control` is a number) are empty. */
+/** Whether all text fields in a character's form are empty. Only text fields have a number as their `control`. */
 const isBlank = (character: CharacterRecord): boolean =>
   Object.entries<StoryField>(CHARACTER_FIELDS).every(
     ([field, { control }]) =>
@@ -270,7 +270,7 @@ function seedLinks({ projectId, run }: DemoSeedContext, registry: Registry): voi
   for (const [source, target, relation, label = null] of groups.flatMap(([, rows]) => rows)) {
     const from = registry.get(source);
     const to = registry.get(target);
-    if (!from || !to) continue; // the book may lack a chapter
+    if (!from || !to) continue; // skip links to chapters that the book doesn't have
     run(
       `INSERT INTO links (id, project_id, source_type, source_id, target_type, target_id, relation, label,
          created_at, updated_at)

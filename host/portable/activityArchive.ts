@@ -10,7 +10,7 @@ const paragraph = (name: string, content: string): string => `<p><strong>${name}
 
 export const hasWriting = (row: PortableRow): boolean => htmlToText(String(row.content ?? '')).trim() !== '';
 
-/** Makes a note of a deletion in the activity log, with the deleted document's content. `file` is the note's path. */
+/** Makes a note with the content of a deleted document, from the activity log. `file` is the note's path. */
 export async function archiveActivity(
   activity: PortableRow,
   file: string,

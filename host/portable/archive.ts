@@ -3,7 +3,7 @@ import { type PortableData, rowsOf } from './data';
 import { isRecord, type PortableRow, titleFor } from './format';
 import { archivedActivities, validateData } from './validate';
 
-/** The facts about archived revisions, by the ids of the notes that contain them. */
+/** Metadata of the revisions of deleted documents, by the id of the note that now contains the revision's text. */
 export type ArchiveMap = Map<string, Record<string, unknown>>;
 
 interface ArchiveNote {

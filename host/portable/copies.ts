@@ -66,7 +66,7 @@ export class FileCopies {
   async #during<T>(bucket: Bucket, work: () => Promise<T>): Promise<T> {
     const { stage } = this.#progress;
     this.#progress.stage = bucket === 'Media' ? 'media' : 'attachments';
-    const result = await work(); // after a failure the stage stays as it is, for the error message
+    const result = await work(); // after a failure `stage` isn't reset: the error message names it
     this.#progress.stage = stage;
     return result;
   }

@@ -29,7 +29,7 @@ const ATTRIBUTES = new Set(
 /** Attributes from older versions of the editor: the colour of highlighted text, and the numbering of pasted lists. */
 const OLD_ATTRIBUTES: Readonly<Record<string, string>> = { mark: 'data-color', ol: 'type' };
 
-/** Attributes of the editor that repeat others, and are left out. */
+/** Attributes that the editor writes twice, under both of these names. Only the second one is kept. */
 const ALIASES: Readonly<Record<string, string>> = {
   entitytype: 'data-entity-type',
   entityid: 'data-entity-id',
@@ -49,7 +49,7 @@ const isMention = (element: Element): boolean =>
   element.tagName === 'span' &&
   ['data-entity-mention', 'data-reference-mention'].some((name) => attributeOf(element, name) === 'true');
 
-/** Every element in the order of the text. Children may be replaced while it runs. */
+/** Yields all elements in the order of the text. A loop over them may replace the children of the current one. */
 function* elementsIn(parent: Parent): Generator<Element> {
   const waiting: Tree.ChildNode[] = [...parent.childNodes].reverse();
   for (let node = waiting.pop(); node; node = waiting.pop()) {
@@ -201,7 +201,7 @@ export interface ResolvedLink {
   target: string;
 }
 
-/** What `PortableHtml` needs of the writer. */
+/** Finds the exported files that a formatted text refers to, and adds files for its pictures and broken links. */
 interface FormattedTextFiles {
   /** The file of the record with this portable id. */
   fileOf(portableId: string): string | undefined;
@@ -302,7 +302,7 @@ export class PortableHtml {
   #toMarkdown(fragment: Tree.DocumentFragment, file: string): string {
     this.#unwrapMentions(fragment);
     const { unavailable } = this.linksOf(file);
-    // `htmlToMarkdown` accepts only web addresses. The others are kept here, with placeholders in the text.
+    // `htmlToMarkdown` accepts only web addresses, so other links get a placeholder address until it has run.
     const carried: string[] = [];
     const carry = (address: string) => `https://link-${carried.push(address) - 1}.lorewick.invalid/`;
     for (const element of elementsIn(fragment)) {

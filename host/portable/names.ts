@@ -5,7 +5,7 @@ interface Room {
   suffix?: string;
   /** How many characters of the path to keep free for what follows the name. */
   reserve?: number;
-  /** The name may fill the remaining path divided by this: 2 if nested documents need room for their names. */
+  /** Divides the maximum length of the name: 2 leaves half of the path's free length for nested documents. */
   divisor?: number;
 }
 
@@ -14,7 +14,7 @@ const SHORTEST_NAME = 8;
 /** Assigns the file names of one export. No two of them differ only in letter case, which some systems ignore. */
 export class Names {
   readonly #taken = new Set<string>();
-  /** The last number tried for each title. Without it, thousands of links titled "related" would all begin with 1. */
+  /** The last number given to each title, as in "Related (7)". Trying all from 1 is slow if thousands are the same. */
   readonly #tried = new Map<string, number>();
 
   allocate(folder: string, title: string, { suffix = '.md', reserve = 0, divisor = 1 }: Room = {}): string {

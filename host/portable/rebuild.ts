@@ -43,7 +43,7 @@ import { type PortableRichField, type PortableScan, refuseIncomplete } from './s
 import { type PortableSchema, readSchema, requireColumns } from './schema';
 import { validateData } from './validate';
 
-/** The attributes in formatted texts that have the id of another record, and the table of that. */
+/** The attributes in formatted texts that contain the id of a record, each with the table of that record. */
 const HTML_REFERENCES: Readonly<Record<string, string>> = {
   'data-media-id': 'media_assets',
   'data-comment-id': 'document_comments',
@@ -298,7 +298,7 @@ class Rebuilder {
         label: attributes['data-label'] ?? '',
         projectId: target.projectId,
       };
-      // A record may have moved to another book since it was mentioned. The store would refuse to save that mention.
+      // Mark mentions of records that have moved to another book as unavailable: the store would refuse to save them.
       return store.resolveMention(target, mention).status === 'resolved' ? newId : lost(newId);
     });
     store.applySave({ ...target, html: renewed, expected: store.resolve(target).expected });

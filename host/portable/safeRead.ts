@@ -34,7 +34,7 @@ export async function readInside(root: string, steps: readonly string[], max: nu
 async function realPathInside(root: string, steps: readonly string[]): Promise<string> {
   const path = join(root, ...steps);
   const real = await realpath(path);
-  if (real === path) return real; // the usual case, in which no step can be a link
+  if (real === path) return real; // the usual case: nothing in the path is a symbolic link
   // The paths also differ, without danger, if a folder above `root` is a link or the system spells names differently.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();

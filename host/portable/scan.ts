@@ -47,7 +47,7 @@ import { type PortableSchema, requireFit } from './schema';
 import { portableTagNames, validatePortableLegacyUpgrade } from './tags';
 import { validateData } from './validate';
 
-/** A formatted field of a story record, which is saved after the record was inserted. */
+/** The formatted text of a character, event or organization. An import saves it after inserting the record itself. */
 export interface PortableRichField {
   type: RichEntityType;
   id: string;
@@ -128,7 +128,7 @@ class Scanner {
     this.#root = root;
     this.#manifest = manifest;
     for (const asset of manifest.assets as unknown[]) {
-      if (!isRecord(asset)) continue; // `#checkAssets` refuses it later
+      if (!isRecord(asset)) continue; // `#checkAssets` refuses malformed entries later
       if (typeof asset.file === 'string') this.#assets.add(asset.file);
       if ('missing' in asset) this.#addMissing(asset);
     }
@@ -292,7 +292,7 @@ class Scanner {
         record.plain.push(descriptor);
       } else row[field] = await this.#readFormatted(record, field, descriptor.html, value === null);
     }
-    // HTML is accepted only from a companion file, where it was checked. Other HTML could refer to the author's files.
+    // Accept HTML only from a field's separate HTML file, which was checked. Other HTML could refer to private files.
     const isUnchecked = (field: string) =>
       row[field] && isHtmlField(table, field, row) && entry.fields[field]?.html === undefined;
     if (idFor(table, row) !== entry.id || specOf(table).prose.some(isUnchecked)) fail();
@@ -354,7 +354,7 @@ class Scanner {
     }
   }
 
-  /** Checks the file links in a page's front matter. Returns the rest without plain text, which has no real links. */
+  /** Checks the links in a page's front matter. Returns the text below without plain-text fields: these have none. */
   async #readPage(path: string, plain: readonly { start: number; length: number }[]): Promise<string> {
     const text = await this.#readText(path);
     const top = text.startsWith('---\n') ? readFrontMatter(text) : { values: {}, end: 0 };

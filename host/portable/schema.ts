@@ -52,7 +52,7 @@ export function requireFit(data: PortableData, schema: PortableSchema): void {
 const holds = ({ isText, isRequired }: Column, value: Value): boolean =>
   value === null ? !isRequired : isText ? typeof value === 'string' : Number.isSafeInteger(value);
 
-/** Fails if a row, now with its derived columns, has an unknown column or lacks a required one. */
+/** Fails if a row that is about to be inserted has an unknown column or lacks a required one. */
 export function requireColumns(row: PortableRow, columns: ReadonlyMap<string, Column> = new Map()): void {
   if (!Object.keys(row).every((name) => columns.has(name)))
     fail('This backup contains unsupported content fields.');

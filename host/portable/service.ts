@@ -242,7 +242,7 @@ async function scanFor(database: LorewickDatabase, root: string): Promise<Portab
   }
 }
 
-/** Checks the imported workspace by its file, because that is what the author will open. */
+/** Checks an imported workspace by reading its file again, because the author will open that file. */
 async function verifyWritten(path: string, expected: string): Promise<void> {
   const written = MemoryDatabase.openForReading(await readFile(path));
   try {

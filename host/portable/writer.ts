@@ -126,7 +126,7 @@ async function buildPortableMarkdown(
       ...(sourceWarnings.length && { sourceWarnings }),
     };
   } finally {
-    await rm(staging, { recursive: true, force: true }).catch(() => {}); // a later export removes what is left
+    await rm(staging, { recursive: true, force: true }).catch(() => {}); // if this fails, a later export does it
     process.off('exit', removeAtEnd);
   }
 }
@@ -264,7 +264,7 @@ class PortableWriter {
     const missingAssets = await this.#writeClosingFiles();
     this.#progress.stage = 'media';
     const after = await this.#workspaceFiles();
-    // New files are fine. But if existing ones have changed, as by a restore, the export would mix two states.
+    // Fail if pictures or attachments were changed meanwhile, as by a restore: the export would mix two states.
     if (![...before].every(([name, mark]) => after.get(name) === mark))
       fail('The workspace was restored during its export.');
     return { missingFiles: missingAssets.map(({ originalName }) => originalName), sourceWarnings };

@@ -24,8 +24,8 @@ export interface NativeBackupManifest {
 }
 
 /**
- * Returns null for an older bundle, which has no manifest. With `forgivesDamage` also if the manifest is damaged, but
- * not if it has another version, or file names that lead out of the bundle.
+ * Returns null for an older backup folder, which has no manifest. With `forgivesDamage`, also for a damaged manifest.
+ * Always fails if the manifest has another version, or file names that lead out of the folder.
  */
 export async function readNativeManifest(
   root: string,
@@ -63,8 +63,8 @@ function isSupported(manifest: NativeBackupManifest): boolean {
 }
 
 /**
- * Fails if a bundle, or a restored workspace with the manifest `expected`, has changed files or a damaged database.
- * With `allowCorrupt`, the database of a safety copy from before a restore may be damaged, as the workspace's was.
+ * Fails if the files of a backup or restored workspace differ from its manifest, or if its database is damaged. But
+ * `allowCorrupt` accepts a damaged database in the safety copy from before a restore, as the workspace's may have been.
  */
 export async function verifyNativeDirectory(
   root: string,

@@ -72,7 +72,7 @@ export const IMPORT_EXTENSIONS: Readonly<Record<string, string>> = {
 };
 
 const IMPORT_TYPES = Object.keys(IMPORT_EXTENSIONS).map((type) => `'${type}'`);
-/** SQL: whether a document is an imported article. The workspace keeps its original, wherever `source_path` leads. */
+/** SQL: whether a document is an imported article. Its `source_path` is the author's file, not the workspace's copy. */
 export const IS_LIBRARY_IMPORT = `coalesce(type = 'article' AND source_type IN (${IMPORT_TYPES}), 0)`;
 
 function importSources(db: Database): string[] {
@@ -130,11 +130,11 @@ export function filePathOf(address: string): string {
     const windows = /^file:\/\/(\/[a-z]:|[^/])/i.test(path);
     return path.startsWith('file://') ? fileURLToPath(path, { windows }) : path;
   } catch {
-    return path; // no valid address, as with "%2F" in a file's name
+    return path; // an invalid address, as with "%2F" in a file's name, stays as it is
   }
 }
 
-/** The entry names of the files in the workspace at `sourceRoot` that its database refers to. */
+/** The files in the workspace at `sourceRoot` that its database refers to, by relative path, as "media/map.png". */
 function ownedAssets(db: Database, sourceRoot: string): string[] {
   const names = assetReferences(db).map((reference) =>
     reference.startsWith('imports/') && safe(reference) ? reference : ownedRelative(reference, sourceRoot),
@@ -173,8 +173,8 @@ export function workspaceOf(path: string): string | null {
 }
 
 /**
- * Guesses from the paths in a backup without a manifest which workspace it was made of: `ownRoot` if any leads there,
- * otherwise the folder that most lead to. Single paths may mislead: a text may come from another workspace's "exports".
+ * Guesses which workspace a backup without a manifest was made of: `ownRoot` if a file path in the database leads there
+ * or none leads anywhere, otherwise the folder that most lead to. A few may lead to other workspaces.
  */
 export function inferNativeRoot(db: Database, ownRoot: string): string {
   const counts = new Map<string, number>();
@@ -188,6 +188,6 @@ export function inferNativeRoot(db: Database, ownRoot: string): string {
 export function stripLegacyCredentials(db: Database): void {
   db.run('PRAGMA secure_delete = ON');
   if (hasTable(db, 'ai_providers')) db.run('UPDATE ai_providers SET api_key_ref = NULL');
-  // A journal would be a third copy of the database in memory, for which large ones leave no room.
+  // Without a rollback journal: it would be a third copy of the database in memory, too much for a large one.
   db.run('PRAGMA journal_mode = OFF; VACUUM; PRAGMA journal_mode = MEMORY');
 }

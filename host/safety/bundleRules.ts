@@ -12,14 +12,14 @@ export const NATIVE_ENTRIES: readonly string[] = [DB_NAME, NATIVE_STATE_FILE, ..
 const isInDataFolder = (name: string): boolean =>
   NATIVE_FOLDERS.some((folder) => name.startsWith(`${folder}/`));
 
-/** Whether a bundle may hold an entry of this name. */
+/** Whether a backup may contain a file with this relative path, as "media/map.png". */
 export const allowed = (name: string): boolean => NATIVE_ENTRIES.includes(name) || isInDataFolder(name);
 
 /** Whether the system has made a file, as macOS and Windows do in folders that somebody opens. */
 export const isSystemFile = (name: string): boolean =>
   /^(\._.*|\.DS_Store|Thumbs\.db|desktop\.ini)$/i.test(name.slice(name.lastIndexOf('/') + 1));
 
-/** Whether an entry name can't lead out of its folder, as "../" or an absolute path would. */
+/** Whether a file's relative path can't lead out of the folder, as "../" or an absolute path would. */
 export const safe = (name: string): boolean =>
   !isAbsolute(name) &&
   !name.includes('\\') &&
@@ -28,7 +28,7 @@ export const safe = (name: string): boolean =>
 /** The `path` module for an absolute path from any system: a library may have been written on Windows. */
 export const rulesOf = (path: string): PlatformPath => (/^([a-z]:[\\/]|\\\\)/i.test(path) ? win32 : posix);
 
-/** The entry name of a file by its absolute path. Null if it isn't in a data folder of the workspace at `root`. */
+/** A file's path relative to the workspace at `root`. Null if it isn't in one of the workspace's data folders. */
 export function ownedRelative(path: string, root: string): string | null {
   const rules = rulesOf(path);
   if (!rules.isAbsolute(path) || rules !== rulesOf(root)) return null;

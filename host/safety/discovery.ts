@@ -130,7 +130,7 @@ export async function scanWorkspaceCandidates(userDataPath: string): Promise<Wor
   };
 }
 
-/** Whether there is neither a registry nor any candidate's folder: even an empty one hints at an earlier library. */
+/** Whether nothing hints at an earlier library: neither a list of workspaces nor a known folder, even an empty one. */
 export const firstInstallAllowed = (candidates: WorkspaceCandidate[], configPresent: boolean): boolean =>
   !configPresent &&
   candidates.every(
@@ -196,7 +196,7 @@ function decideWorkspaceDiscovery(
     active !== undefined &&
     ['empty', 'missing'].includes(active.state) &&
     normalizeWorkspacePath(active.path) === normalizeWorkspacePath(defaultPath);
-  // The active library may be on a drive that isn't connected. Another with nothing but settings can't replace it.
+  // The active library may be on a drive that isn't connected. A library with only settings can't replace it.
   const isAway = active?.path && active.state !== 'empty' && !hasUnusedDefault;
   if (sole && isAway && !holdsMoreThanSettings(sole)) return residue;
   if (sole) {
@@ -229,7 +229,7 @@ function decideWorkspaceDiscovery(
   return residue;
 }
 
-/** Finds the library to open. No workspace may be created before: even an empty default folder hints at a library. */
+/** Finds the library to open. Must run before a workspace is created: even an empty folder hints at an old library. */
 export async function runWorkspaceDiscovery(input: { userDataPath: string; appVersion: string }) {
   const { userDataPath } = input;
   // Interrupted restores are finished or rolled back first: half-replaced files would make a library seem damaged.

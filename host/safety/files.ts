@@ -71,8 +71,8 @@ export const fingerprint = (path: string): Promise<NativeFileRecord> =>
   });
 
 /**
- * The files of `before` that are gone or have changed since, except the system's own. Their records are compared as
- * JSON, so that an additional property counts as a change.
+ * The files of `before` that are gone or have changed since, except the system's own. Sizes and hashes are compared
+ * as JSON, so that an additional property counts as a change.
  */
 export const changedFiles = (before: NativeFileInventory, now: NativeFileInventory): string[] =>
   Object.keys(before).filter(
@@ -82,10 +82,10 @@ export const changedFiles = (before: NativeFileInventory, now: NativeFileInvento
 export const sameInventory = (left: NativeFileInventory, right: NativeFileInventory): boolean =>
   changedFiles(left, right).length === 0 && changedFiles(right, left).length === 0;
 
-/** The stamp of a folder that can't be listed. */
+/** Stands for the size and modification time of a folder that can't be listed. */
 const UNREADABLE = '';
 
-/** The files of a workspace or backup by entry name, each with its size and modification time as a stamp. */
+/** The files of a workspace or backup by relative path, each with its size and modification time. */
 export async function nativeEntries(
   root: string,
   entries: readonly string[] = NATIVE_ENTRIES,
@@ -129,7 +129,7 @@ export async function nativeFiles(root: string, entries?: readonly string[]): Pr
   try {
     await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn));
   } finally {
-    names.length = 0; // after a failure, this ends the other `readOn` loops
+    names.length = 0; // after a failure, ends the loops that still hash other files
   }
   return inventory;
 }
@@ -138,7 +138,7 @@ const NOT_READ: NativeFileRecord = { bytes: 0, sha256: '' };
 
 /**
  * Copies the files of a workspace or backup, and fails if any of them changed meanwhile. Unreadable files must not
- * prevent the copy: they are left out, and their entry names returned.
+ * prevent the copy: they are left out, and their relative paths returned.
  */
 export async function copyNativeEntries(
   source: string,

@@ -16,7 +16,7 @@ export const BACKUP_PREPARATION_FAILED =
 
 type Stage = 'prepare' | 'capture' | 'confirm' | 'release';
 
-/** A backup failed in the interface, as by unsaved writing. The author reads the message; `reason` is for support. */
+/** Thrown if the interface can't take part in a backup, as with unsaved writing. `reason` is a code for support. */
 export class RendererBackupError extends Error {
   constructor(
     readonly stage: Stage,

@@ -67,7 +67,7 @@ export async function writePhase(
 ): Promise<RestoreJournal> {
   const { workspacePath, updatedAt } = record;
   stopHeartbeat();
-  // Another computer may have taken this one for crashed, and rolled its restore back.
+  // Stops the restore if another computer took this one for crashed, and has rolled the restore back.
   if (updatedAt !== undefined && (await readRestoreJournal(workspacePath))?.updatedAt !== updatedAt)
     throw new Error('Another computer has opened this workspace and ended the restore.');
   const journal = { ...record, phase, updatedAt: new Date().toISOString(), writer: writerNamed(process.pid) };
@@ -96,7 +96,7 @@ export async function readRestoreJournal(workspacePath: string): Promise<Restore
       resolve(workspacePath),
     );
   } catch {
-    if (!hasRestoreJournal(workspacePath)) return null; // the restore has just ended
+    if (!hasRestoreJournal(workspacePath)) return null; // deleted meanwhile, because the restore has ended
     throw new Error(
       'The previous restore did not finish safely. Its recovery record needs assistance; your files have not been replaced.',
     );
@@ -113,7 +113,7 @@ export async function readAbandonedJournal(workspacePath: string): Promise<Resto
   }
 }
 
-/** Whether the restore's process is unknown, has ended or is this one, which asks only after its restore has failed. */
+/** Whether a restore's process has ended or is unknown. Also true for this process, whose own restore has failed. */
 function isAbandoned({ writer = '' }: RestoreJournal): boolean {
   const [pid = ''] = writer.split(' ');
   if (!writer || writer === writerNamed(process.pid)) return true;
@@ -143,7 +143,7 @@ function checkJournal(journal: RestoreJournal, workspacePath: string): RestoreJo
   };
 }
 
-/** Adapts a path in a journal, a direct child of `former`, to `folder`: the workspace may have moved since. */
+/** Replaces the parent folder `former` of a journal's path by `folder`, because the workspace may have moved since. */
 function childOf(
   folder: string,
   former: string,

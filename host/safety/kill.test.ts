@@ -12,7 +12,7 @@ test('a restore killed at any step is finished or undone, also when that is kill
     const options = { ssr: 'measure/restore.ts', outDir, target: 'node20' };
     await build({ configFile: false, logLevel: 'error', build: options });
     const { killWhileRestoring } = await import(pathToFileURL(`${outDir}/restore.js`).href);
-    // Kills only at every third step; `npm run measure -- restore` kills at each.
+    // Kills the restoring process at every third step only; `npm run measure -- restore` kills it at each.
     expect((await killWhileRestoring(3)).failures).toEqual([]);
   } finally {
     await rm(outDir, { recursive: true, force: true });

@@ -9,7 +9,7 @@ import { NATIVE_FOLDERS, ownedRelative } from './bundleRules';
 
 type Rewrite = (text: string) => string;
 
-/** The columns with paths of workspace files. A library import's `source_path` is the author's own file, and stays. */
+/** The columns with paths of workspace files. Not an imported article's `source_path`: that is the author's file. */
 const COLUMNS: [table: string, column: string, kind: 'path' | 'html' | 'json', condition?: string][] = [
   ['documents', 'cover_image_path', 'path'],
   ['documents', 'source_path', 'path', `NOT (${IS_LIBRARY_IMPORT})`],
@@ -52,8 +52,8 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
  */
 export function followMovedWorkspace(db: Database, workspacePath: string): void {
   const named = db.rows(
-    // Covers of books and articles. Sections also have images in this column, but these are in `media_assets` too, and
-    // SQLite would read each section's whole text to get to the column.
+    // Only the covers of books and articles: those of sections are in `media_assets` too, and to get them from
+    // `documents`, SQLite would read each section's whole text.
     `SELECT file_path AS path FROM media_assets
      UNION SELECT cover_image_path FROM documents WHERE type IN ('manuscript', 'article')
      UNION SELECT restore_payload ->> '$.image.asset.filePath' FROM activity_events

@@ -32,7 +32,7 @@ vi.mock(import('../database/registry/unresponsiveFolders'), async (original) => 
   probeFolders: async () => {},
 }));
 
-/** A sealed bundle of a workspace that lay at /home/ada/novels. */
+/** Makes a complete backup, as of a workspace that lay at /home/ada/novels. */
 async function makeBackup(path: string, day: number, files: Record<string, string | Uint8Array> = {}) {
   const entries = { 'lorewick.db': databaseImage(SOME_WRITING), ...files };
   for (const [name, content] of Object.entries(entries)) {
@@ -250,7 +250,7 @@ describe('recovery', () => {
     });
     const sound = await makeBackup(data.at('novels/backups/sound.lorewick-backup'), 0);
     expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
-      backupCount: 2, // the sound one and the best damaged one, which is newer
+      backupCount: 2, // the sound backup and the best damaged one, which is newer
       latestBackupPath: sound,
       latestBackupLost: null,
     });
@@ -267,7 +267,7 @@ describe('recovery', () => {
       files: { ...(await nativeFiles(own)), 'media/map.png': { bytes: 1, sha256: '0'.repeat(64) } },
     });
     const latest = async () => (await getRecoveryStatus(data.path, desktop(NO_FEED))).latestBackupPath;
-    expect(await latest()).toBe(foreign); // imported, but perhaps the library's own from another computer
+    expect(await latest()).toBe(foreign); // an imported backup may be of the same library, from another computer
     writeFileSync(join(foreign, 'lorewick.db'), databaseImage(SOME_WRITING.replace('novel', 'poems')));
     await seal(foreign, { projects: ['poems'] });
     expect(await latest()).toBe(own);
@@ -315,7 +315,7 @@ describe('recovery', () => {
       ),
     );
     await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
-    // Without a time limit, because a busy computer may answer late.
+    // Without the time limit for the version feed: on a busy computer, the test's server may answer late.
     const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
     const system = desktop(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
     expect(await getRecoveryStatus(data.path, system)).toMatchObject({ previousAppVersion: '1.9.0' });

@@ -70,7 +70,7 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
   return candidates.sort((left, right) => STATE_ORDER.indexOf(left.state) - STATE_ORDER.indexOf(right.state));
 }
 
-/** The folders to list. In contrast to discovery, the legacy folder has the id "legacy" even if it is registered. */
+/** Where Recovery looks for libraries. Unlike in discovery, the folder of old versions always has the id "legacy". */
 function recoveryFolders(userDataPath: string): { id: string; path: string }[] {
   const { activePath, recentPaths } = readConfigFile(userDataPath);
   const folders = new Map<string, { id: string; path: string }>();
@@ -118,7 +118,7 @@ interface Finding {
   stamps: string;
   /** Project ids. Empty if the backup is sound but its manifest is missing or, as in safety copies, lists none. */
   projects: string[];
-  /** Only for a damaged backup. */
+  /** What a restore would bring back from a damaged backup. Undefined for a sound one. */
   salvaged?: SalvagedBackup;
 }
 
@@ -183,7 +183,7 @@ function selectBackups(found: CheckedBackup[]): Backup[] {
     one.salvaged && isNewer(one) ? [{ ...one.backup, ...one.salvaged }] : [],
   );
   const letters = countNewestLetters(damaged.map(({ texts }) => texts));
-  const best = damaged[letters.indexOf(Math.max(...letters))]; // the newest, if several are equal
+  const best = damaged[letters.indexOf(Math.max(...letters))]; // the newest, if several backups are equally good
   return best ? [...sound, { path: best.path, createdAt: best.createdAt, lost: best.lost }] : sound;
 }
 

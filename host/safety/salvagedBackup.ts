@@ -69,21 +69,21 @@ export async function withSalvagedDatabase<T>(
 interface Losses {
   /** The folder of the workspace that was backed up. */
   sourceRoot: string;
-  /** Entry names of missing files that the database refers to. */
+  /** Relative paths of missing files that the database refers to. */
   missing: string[];
-  /** Entry names of files that are missing or have changed since the backup was made. */
+  /** Relative paths of files that are missing or have changed since the backup was made. */
   changed: string[];
-  /** The titles of the pictures and documents that these files belong to. */
+  /** The titles of the pictures and documents whose files are missing or have changed. */
   lost: string[];
 }
 
-/** Finds what a backup has lost. `ownRoot` counts as its workspace, unless manifest or database name another one. */
+/** Finds what a backup has lost. Takes it for one of the workspace `ownRoot`, unless its files name another. */
 export async function findLosses(root: string, db: Database, ownRoot: string): Promise<Losses> {
   const manifest = await readNativeManifest(root, true);
   const files = await nativeFiles(root);
   const sourceRoot = manifest?.sourceRoot ?? inferNativeRoot(db, ownRoot);
   const missing = missingAssets(db, root, sourceRoot);
-  // Without the hashes in the manifest, nobody can tell whether the database has changed.
+  // If the manifest is damaged, its hashes are lost, and the database counts as changed.
   const unproven = existsSync(join(root, NATIVE_MANIFEST_FILE)) ? [DB_NAME] : [];
   const changed = manifest ? changedFiles(manifest.files, files) : unproven;
   const lost = [...new Set([...changed, ...missing])].filter(

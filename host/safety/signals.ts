@@ -117,7 +117,7 @@ export function requireUserData(db: MemoryDatabase): WorkspaceDataSignals {
   return signals;
 }
 
-/** Whether a library has more than settings, which the first steps in an empty one leave as well. */
+/** Whether a library has more than changed settings: an author may change some before writing anything. */
 export const holdsMoreThanSettings = ({ signals }: Pick<WorkspaceDataEvaluation, 'signals'>): boolean =>
   signalsIndicateUserData({ ...signals, meaningfulSettings: 0 });
 
@@ -203,7 +203,7 @@ function countFilesRecursive(folder: string, depth = 0): number {
       if (entry.isDirectory()) return count + countFilesRecursive(path, depth + 1);
       return count + (entry.isFile() && entry.size > 0 ? 1 : 0);
     } catch {
-      return count; // a dangling link, or no permission
+      return count; // a dangling link or a file without permission doesn't count
     }
   }, 0);
 }

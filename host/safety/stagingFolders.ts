@@ -37,5 +37,5 @@ export async function removeStaleStagingFolders(folder: string): Promise<void> {
       const age = Date.now() - (await stat(path)).mtimeMs;
       if (age > ONE_DAY_MS) await rm(path, { recursive: true, force: true });
     }
-  } catch {} // the next opening or backup tries again
+  } catch {} // if a folder can't be removed, the next opening or backup tries again
 }

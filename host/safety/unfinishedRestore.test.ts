@@ -172,7 +172,7 @@ describe('a restore that another process is still running', () => {
       },
       'staged',
     );
-    // As if another process that is still running had written it.
+    // As if another process, which is still running, had written the journal.
     await writeRestoreJournal(workspacePath, { ...journal, writer: `${process.ppid} ${hostname()}` });
     return journal;
   };
@@ -210,7 +210,7 @@ test('A restore that fails at its last step does not apply older settings again'
   };
   const restored = ws.restoreBackup({ backupPath: backup.path }, authorState(projectId, 'Hair'));
   await expect(restored).rejects.toThrow('The restored library does not open.');
-  // With a new id, the interface would apply the older settings of the safety copy.
+  // The old settings file is back. The safety copy's has a new id, so the interface would apply its settings again.
   expect({ settings: settings(), library: readLibrary(await openAgain(ws)) }).toEqual(before);
 });
 

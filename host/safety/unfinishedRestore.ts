@@ -51,21 +51,21 @@ export async function cleanUp(journal: RestoreJournal): Promise<void> {
     writePhase({ ...journal, expected: undefined }, 'done'),
   );
   if (isAllBack) return remove(journal.oldPath);
-  // Not into "backups": that may be a link to another drive, to which nothing can be renamed.
+  // For files that can't be moved back. Not in "backups": a rename fails if that is a link to another drive.
   const uncopiedPath = join(journal.workspacePath, `${basename(journal.snapshotPath)}-uncopied`);
   await renameWithRetry(journal.oldPath, uncopiedPath).catch(() => {});
 }
 
 /**
- * Moves files that the safety copy lacks, as unreadable or new ones, back from `oldPath` where the backup has none.
- * Returns false if some can't be moved.
+ * Moves old files that the safety copy lacks, because they were unreadable or new, from `oldPath` back into the
+ * workspace, unless it has a file of the same name by now. Returns false if some can't be moved.
  */
 async function putUncopiedFilesBack(journal: RestoreJournal): Promise<boolean> {
   const { workspacePath, snapshotPath, oldPath } = journal;
   const kept = await nativeEntries(snapshotPath);
   const replaced = [...(await nativeEntries(oldPath, undefined, false)).keys()];
   const uncopied = replaced.filter((name) => !kept.has(name) && !isOccupied(join(workspacePath, name)));
-  // With these files, the workspace no longer matches `expected`, so the next opening must not check it.
+  // The files moved back aren't in the manifest `expected`, so the next opening must not compare the workspace with it.
   if (uncopied.length > 0 && journal.phase === 'done')
     await writePhase({ ...journal, expected: undefined }, 'done');
   const moves = uncopied.map((name) => moveFile(name, oldPath, workspacePath));
@@ -195,7 +195,7 @@ async function rollBack(found: RestoreJournal): Promise<RestoreRecovery> {
   try {
     // Before "committing" no file was replaced. A rollback would be needless, and could fail on a full disk.
     if (!UNTOUCHED_PHASES.includes(journal.phase)) {
-      // This phase starts a heartbeat. As long as it lasts, other computers wait before they open the workspace.
+      // The phase "rolling-back" starts a heartbeat. Other computers wait for its end before they open the workspace.
       journal = await writePhase(found, 'rolling-back').catch(() => found);
       await removeLeftOverTemporaryFiles(databaseFilePath(journal.workspacePath));
       await rollbackFromSnapshot(journal);

@@ -84,7 +84,7 @@ export function nativeDialogs(
     });
     if (answer?.button !== 1 || answer.path.trim() === '') return null;
     const typed = resolve(answer.path.trim());
-    // The system's dialogs ask by themselves before they replace a file.
+    // Asks before a file is replaced, as the system's dialogs do by themselves.
     const isFree = question.kind !== 'save' || !existsSync(typed);
     return isFree || (await agreesToReplace(message, question.title, typed, parent))
       ? typed

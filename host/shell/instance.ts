@@ -54,7 +54,7 @@ function listen(address: string, onCall: OnCall): Promise<boolean> {
   });
 }
 
-/** Makes all hosts compute the same address for a folder. Some network drives don't support the native call. */
+/** The folder's path without links, so that all hosts use the same one. `native` fails on some network drives. */
 function realPath(folder: string): string {
   try {
     return realpathSync.native(folder);
@@ -63,7 +63,7 @@ function realPath(folder: string): string {
   }
 }
 
-/** In the shared temporary folder, another user could take the address and pretend to be the author's running host. */
+/** Whether the author owns the socket. In the temporary folder, another user could pretend to be the running host. */
 const isOwn = (address: string): boolean =>
   process.platform === 'win32' || lstatSync(address, { throwIfNoEntry: false })?.uid === process.getuid?.();
 
@@ -97,7 +97,7 @@ export async function claimFolder(folder: string, version: string, onCall: OnCal
   mkdirSync(folder, { recursive: true });
   closeToOthers(folder);
   const [best, otherwise] = addressesOf(realPath(folder));
-  // A running host may listen at the second address: an earlier version, or any on a disk that doesn't support sockets.
+  // A running host may listen outside the data folder: an earlier version, or any if the disk doesn't support sockets.
   if (otherwise && !(await takeFromRunningHost(otherwise, version, async () => !isOwn(otherwise))))
     return false;
   return claimAddress(best, version, onCall).catch((error) => {
@@ -112,7 +112,7 @@ const TAKES_NO_SOCKETS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP'];
 const claimAddress = (address: string, version: string, onCall: OnCall): Promise<boolean> =>
   takeFromRunningHost(address, version, () => listen(address, onCall));
 
-/** Repeats `take` until it returns true. Returns false if the host that listens at the address keeps running. */
+/** Waits until no host uses the address: then `take` returns true. Returns false if the host there keeps running. */
 async function takeFromRunningHost(
   address: string,
   version: string,

@@ -19,7 +19,7 @@ export interface Shell {
   windows(): ShellWindow[];
   /** `isLost` is true if nobody had closed the window: its browser or the page's process crashed or was killed. */
   onAllWindowsClosed(listener: (isLost: boolean) => void): void;
-  /** The system or a newer version asks the application to quit. The listener's promise settles if it keeps running. */
+  /** The system or a newer version asks the application to quit. The listener's promise settles if it doesn't quit. */
   onQuitRequest(listener: () => Promise<void>): void;
   /** While `isClosing` returns true, a second start of the application waits to see whether this one ends. */
   holdStartsWhile(isClosing: () => boolean): void;
@@ -94,7 +94,7 @@ export interface PdfOptions {
   margins?: { top: number; right: number; bottom: number; left: number };
   preferCssPageSize?: boolean;
   pageSize?: { width: number; height: number };
-  /** Returns the document's "lorewick-media" images. */
+  /** Returns the image at a "lorewick-media" address in the document. */
   media?: MediaSource;
 }
 

@@ -30,7 +30,7 @@ export function keyringSecrets(): Secrets {
   }
 
   return {
-    // This also writes a key if there is none: reading alone doesn't fail without a keyring.
+    // If there is no key yet, this writes one, because only writing fails without a keyring.
     available: () =>
       currentKey().then(
         () => true,

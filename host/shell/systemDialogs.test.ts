@@ -8,7 +8,7 @@ import { askMessage, askPath, closeDialogs } from './systemDialogs';
 let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'dialogs-'));
-  vi.stubEnv('PATH', folder); // no real dialog opens
+  vi.stubEnv('PATH', folder); // so that no real dialog program is found
   vi.stubEnv('DISPLAY', ':0');
 });
 afterEach(() => {

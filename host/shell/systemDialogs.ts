@@ -39,7 +39,7 @@ function runHelper(
   });
 }
 
-/** Tries the desktop's own helper first, and the other one if it isn't installed. */
+/** Shows a dialog with zenity or kdialog, whichever is installed. On KDE kdialog is preferred, elsewhere zenity. */
 async function onLinux(
   zenity: string[],
   kdialog: string[],

@@ -55,7 +55,7 @@ export function writeRow(
     db.run(`UPDATE ${table} SET ${changes.join(', ')}, updated_at = :now WHERE id = :id`, written);
   } else {
     if (!db.number('SELECT count(*) FROM projects WHERE id = :id', { ':id': projectId })) {
-      throw new Error('Project not found.'); // otherwise, no list would ever show the record
+      throw new Error('Project not found.'); // a record without a project would be in no list
     }
     db.run(
       `INSERT INTO ${table} (id, project_id, ${columns.join(', ')}, created_at, updated_at)

@@ -95,7 +95,7 @@ export function writeRichEntity<Input extends RichInput, Stored extends Scope & 
   const stored = isUpdate(input) ? read(ws, input.id) : null;
   if (richField) validateRichEntityEdit(ws, richField, entityType, input.projectId, stored);
   checkChangedBook(ws, input, stored);
-  // Until the formatted field is written, the row keeps its current plain text: the edit is refused if that changes.
+  // The row keeps its old plain text for now: `applyEntityRichEdit` refuses the edit if that has changed.
   const { fieldKey } = ENTITY_RICH_FIELDS[entityType];
   const row = richField ? { ...input, [fieldKey]: currentPlainValue(ws, entityType, stored) } : input;
   const id = write(ws, row, stored);

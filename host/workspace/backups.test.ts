@@ -98,7 +98,7 @@ test('A backup of another workspace finds its pictures in the one that it is res
   expect(ws.database.rows("SELECT content, source_path FROM documents WHERE type = 'article'")).toEqual([
     { content: album, source_path: join(outside, 'first.md') },
   ]);
-  // The deleted page had the book's text. Once restored, it must have the same new path for the picture.
+  // The deleted chapter had the same text as the book. Once restored, its picture must have the new path too.
   const [deletion] = ws.database.rows("SELECT id FROM activity_events WHERE kind = 'deleted'");
   await ws.restoreActivity({ activityId: String(deletion?.id) });
   const texts = "SELECT DISTINCT content FROM documents WHERE type IN ('manuscript', 'chapter')";
@@ -150,7 +150,7 @@ test('An older backup of the database alone is restored, although one of its pic
 
   await ws.restoreBackup({ backupPath: old });
   expect(ws.listProjects()).toMatchObject([{ name: 'first' }]);
-  // New backups list the picture as missing, and can be restored and exported.
+  // A lost picture doesn't prevent new backups: they list it as missing, and can be restored and exported.
   const { backup } = await ws.createBackup();
   await ws.restoreBackup({ backupPath: backup.path });
   await ws.exportBackup({ backupPath: backup.path }, newFolder());

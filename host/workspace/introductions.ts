@@ -28,7 +28,7 @@ function introduceFeatureOnce(ws: WorkspaceDatabase, feature: string, flag: stri
   writeWorkspaceSetting(ws, flag, 'true');
 }
 
-/** Completes the onboarding of a workspace with content. Not while others write: `ws.database` may be a read copy. */
+/** Marks the onboarding of a used workspace as complete. Not during other writes: `ws.database` may be a copy. */
 export function ensureOnboardingBackfill(ws: WorkspaceDatabase): void {
   if (ws.writesArePending || getWorkspaceSetting(ws, 'onboarding_complete') === 'true') return;
   const established = ws.database.number(`

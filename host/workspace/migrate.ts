@@ -11,5 +11,5 @@ export function migrateSchema(db: Database): void {
   repairNewsletterManuscriptKinds(db);
   backfillDocumentSortOrders(db);
   joinEditsInARow(db);
-  clearDanglingReferences(db, imageColumns); // some remain from files that were salvaged earlier, and prevent backups
+  clearDanglingReferences(db, imageColumns); // an earlier repair may have left some, which prevent backups
 }

@@ -93,7 +93,7 @@ async function prepareStage(
     stripLegacyCredentials(db);
     clearDanglingReferences(db, imageColumns);
     rebaseNativeDatabase(db, sourceRoot, workspacePath);
-    // The settings file has a later version of these preferences.
+    // The settings file has a later version of the author's preferences.
     if (settings) db.run("DELETE FROM workspace_settings WHERE key = 'portable_author_preferences_v1'");
     await staged.persist();
   } finally {
@@ -105,7 +105,7 @@ async function prepareStage(
     if (changed.includes(DB_NAME)) notify({ kind: 'texts-lost' });
     else if (!settings && changed.includes(NATIVE_STATE_FILE)) notify({ kind: 'history-lost' });
   }
-  // Written again because this creates a new id, without which the interface might not apply the settings.
+  // Writes the settings file again with a new id, without which the interface might not apply the settings.
   if (settings) await writeAuthorState(stagingPath, settings);
   await sealNativeDirectory(stagingPath, workspacePath, 'backup', missing);
   return writePhase(journal, 'stage-verified');

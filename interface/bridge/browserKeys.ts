@@ -16,7 +16,7 @@ const allowedShortcuts = [
 ];
 const allowedOnMac = /^mod\+([hmq`]|alt\+h)$/;
 
-/** As "mod+shift+t". Empty for AltGr and Option, which write characters, and for Control+Command, which macOS uses. */
+/** The keys as "mod+shift+t"; "" for AltGr and Option, which write characters, and Control+Command, used by macOS. */
 function keyName(event: Pressed, isMac: boolean): string {
   const mod = isMac ? event.metaKey : event.ctrlKey;
   if ((event.altKey && mod !== isMac) || (isMac && event.ctrlKey && event.metaKey)) return '';

@@ -10,7 +10,7 @@ let isRefused = false;
 function refuseUnload(event: Event): void {
   isRefused = false;
   if (event.isTrusted) event.preventDefault();
-  // Runs if the listener for unsaved forms, which comes after this one, cancels the event.
+  // Replaces the event's `preventDefault`, which the later listener for unsaved forms calls to keep the window open.
   const refuse = () => {
     // The host decides about a reload while this page is blocked, so it has to know of the refusal before.
     if (event.isTrusted && !isRefused) sendRequest('shell:unload-refused', []).catch(() => {});

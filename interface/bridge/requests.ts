@@ -36,7 +36,7 @@ export function receive(text: string, takeText = noTextFollows): void {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
     return;
   }
-  // Before the request leaves `waiting`: if this throws, the host sends a failure for the same request.
+  // Unpacked before the request is removed from `waiting`: if this throws, the host sends a failure for it.
   const answer =
     'failure' in message || !message.documentsAt
       ? undefined

@@ -27,7 +27,7 @@ export function readEditorRailPreferences(): EditorRailPreferences {
   try {
     stored = JSON.parse(readRemembered(RAIL_KEY) ?? '{}');
   } catch {
-    // Text that is no JSON counts as nothing stored.
+    // Stored preferences that aren't valid JSON are ignored.
   }
   return Object.fromEntries(
     EDITOR_RAIL_MODES.map((mode) => [mode, stored?.[mode] !== false]),
@@ -39,7 +39,7 @@ export function writeEditorRailPreferences(preferences: EditorRailPreferences): 
   window.dispatchEvent(new Event(EDITOR_RAIL_PREFERENCES_CHANGED_EVENT));
 }
 
-/** The mode to show: the chosen one while it is offered, else the first that is. */
+/** The tab to show in the rail: the chosen one if it is offered, else the first. */
 export const resolveEditorRailTab = (
   active: EditorRailMode,
   visible: readonly EditorRailMode[],

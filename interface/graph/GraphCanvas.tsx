@@ -36,7 +36,7 @@ interface GraphCanvasProperties {
   onCentered(): void;
   isFullscreen: boolean;
   onFullscreenChange(isFullscreen: boolean): void;
-  /** Covers the top of the graph, or the bottom while the selected disc is at the top. */
+  /** Covers the top of the graph, or the bottom while the selected node is at the top. */
   selectionBar: ReactNode;
   /** Shown instead of the drawing when there are no nodes to show. */
   emptyState: ReactNode;

@@ -122,7 +122,7 @@ const DiscPaths = ({ nodes, zoom }: { nodes: readonly GraphFrameNode[]; zoom: nu
   </>
 );
 
-/** Limits the tab stops. Zooming in makes the other discs reachable. */
+/** At most about this many visible nodes are tab stops. Zooming in shows fewer, which makes the others reachable. */
 const MAX_BUTTONS = 300;
 
 interface DiscButtonsProperties {

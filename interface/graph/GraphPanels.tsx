@@ -12,7 +12,7 @@ interface TypeFilterProperties {
   enabledTypes: ReadonlySet<GraphEntityType>;
   onChange(types: ReadonlySet<GraphEntityType>): void;
   tagsEnabled: boolean;
-  /** The nodes before this filter, to count those of each type. */
+  /** The loaded nodes, not yet filtered by type, to show how many each type has. */
   nodes: GraphNode[];
 }
 

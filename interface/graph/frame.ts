@@ -33,7 +33,7 @@ interface GraphLabel {
 }
 
 interface GraphLabelCandidate extends GraphLabel {
-  /** The baseline above the disc, for when there is no room below it. */
+  /** The baseline of a label that is above its node, because there is no room below. */
   aboveY?: number;
   priority: number;
   tierOpacity: number;
@@ -299,7 +299,7 @@ export const getSemanticGraphTheme = () => ({
   labelDim: 'rgb(var(--slate-400))',
 });
 
-/** "Ebb / Flood +1" for three books. Except for references, `workspaceLabel` comes first if `manuscriptId` is null. */
+/** The node's books, e.g. "Ebb / Flood +1" for three. `workspaceLabel` comes first if all books share the record. */
 export function graphNodeBookLabel(node: GraphNode, workspaceLabel: string): string {
   const titles = (node.books ?? []).map(({ title }) => title);
   const more = titles.length > 2 ? ` +${titles.length - 2}` : '';

@@ -157,7 +157,7 @@ function repelFew(
     }
 }
 
-/** Like `repelFew`, but without the square root, and with only one write to the arrays for the sums of node `i`. */
+/** A faster `repelFew` for large graphs: without the square root, and with only one write for the sums of node `i`. */
 function repelMany(
   { x, y, degrees }: Bodies,
   pushX: Float64Array,

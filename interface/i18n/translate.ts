@@ -15,7 +15,7 @@ export async function loadLocale(locale: AppLocale): Promise<void> {
   if (locale === 'el') catalogues.el ??= (await import('./catalogues/el')).el;
 }
 
-/** The text at a dotted key. Names the author typed become parts of keys, so inherited properties don't count. */
+/** The text at a dotted key. Keys can contain typed names, e.g. "constructor", so inherited properties don't count. */
 function getNestedValue(tree: Catalogue | undefined, key: string): string | undefined {
   let node: Catalogue | string | undefined = tree;
   for (const name of key.split('.')) {

@@ -69,7 +69,7 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
       if (countedIds === projectIds && isNew) journey.store.setState({ storyBible: counts });
     });
     loadWorkspaceStoryBibleCounts(journey.inputs.projects).catch(() => {
-      // If counting fails, the old counts stay. `ThemeUnlockProvider` soon counts again and calls the listener above.
+      // If characters and locations can't be counted, the old counts stay until `ThemeUnlockProvider` counts again.
     });
     return stop;
   }, [journey, projectIds]);
@@ -110,7 +110,7 @@ function claimFortune(journey: LiveJourney, notifier: Notifier): void {
   }
   if (xp === null) return;
   const { claimedFortuneDate } = journey.store.getState().profile;
-  // No XP if the cap on bonus XP is already reached.
+  // The daily fortune brings no XP if the cap on bonus XP is already reached.
   const message =
     xp > 0 ? t('authorJourney.fortune.claimedToast', { xp }) : t('authorJourney.fortune.claimed');
   showAchievement(notifier, message, 'fortune', claimedFortuneDate ?? '');

@@ -6,7 +6,7 @@ export type LabelParams = Readonly<Record<string, string | number>>;
 
 export interface MilestoneRule {
   type: string;
-  /** The number to reach. Missing for habits, e.g. writing at night. */
+  /** The number that unlocks the milestone, e.g. of words. Missing for habits, e.g. writing at night. */
   min?: number;
 }
 
@@ -19,9 +19,9 @@ export interface MilestoneDefinition {
   /** The text key below "authorJourney.milestones". */
   labelKey: string;
   labelParams?: LabelParams;
-  /** Its name is secret until it is unlocked, except on the journey map. Never suggested as a goal. */
+  /** The milestone's name is secret until it is unlocked, except on the journey map. Never suggested as a goal. */
   hidden?: boolean;
-  /** Unlocks again, at most once a day and without experience. */
+  /** The milestone can unlock again, at most once a day, but brings experience (XP) only the first time. */
   repeatable?: boolean;
   requiresPrestige?: number;
 }

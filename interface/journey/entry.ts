@@ -55,7 +55,7 @@ function toNarrowJson(entry: JourneyEntry): string {
   return `{${members.join()}}`;
 }
 
-/** Throws if the storage is full; within `storeTogether`, that throws instead. The stored entry is then unchanged. */
+/** If the storage is full, nothing is stored, and this throws, or the `storeTogether` call around it does. */
 export function changeEntry(databasePath: string, change: (entry: JourneyEntry) => JourneyEntry): void {
   runBatch(databasePath, (current) => {
     current.entry = change(current.entry);

@@ -5,7 +5,7 @@ import { recordNightWindowWords } from './nightWindow';
 
 type ByDay = Readonly<Record<string, number>>;
 
-/** The maps have the figures of all days. While `dateKey` is today, the `…Today` members replace those of today. */
+/** The `daily…` maps have the figures of each day. While `dateKey` is today, the `…Today` members count for today. */
 export interface WritingHistoryStore {
   /** The day of the `…Today` figures, YYYY-MM-DD. */
   dateKey: string;

@@ -2,7 +2,7 @@ import type { AuthorJourneyProfile, LegacyManuscript } from './profile';
 import { getBookStatusKey, type JourneyDocument, type MilestoneContext, measureBooks } from './rules';
 import { EMPTY_STORY_BIBLE_COUNTS, type StoryBibleCounts } from './storyBibleCounts';
 
-/** Creates a card for each finished book that has none yet. The card is a snapshot: later changes don't affect it. */
+/** Creates a card for `LegacyCardsPanel` for each newly finished book. Later changes to the book don't affect it. */
 export function detectLegacyManuscripts(
   documents: readonly JourneyDocument[],
   profile: AuthorJourneyProfile,

@@ -36,7 +36,7 @@ export class LiveJourney {
     });
   }
 
-  /** Checks for new achievements, but not before the story bible is counted. The first check unlocks nothing. */
+  /** Checks for new achievements, but only once characters and locations are counted. The first check unlocks none. */
   synchronize(): void {
     if (!this.databasePath || !this.store.getState().storyBible) return;
     const bootstrap = !this.isBootstrapped;

@@ -132,7 +132,7 @@ interface NextMilestoneProgress {
   target: number;
 }
 
-/** The matching milestone with the lowest target that is neither unlocked nor secret. Its chain may still lock it. */
+/** Of the milestones that match `predicate` and are neither unlocked nor secret, the one with the lowest target. */
 export function findNextMilestone(
   profile: AuthorJourneyProfile,
   context: MilestoneContext,

@@ -48,7 +48,7 @@ export interface JourneyMission {
   rarity?: MilestoneRarity;
 }
 
-/** The unit for each type of rule. A hint appears if at most `hintWithin` is missing; missions can hide the unit. */
+/** By type of rule: its unit, whether missions show the unit, and how much may be missing for a near-unlock hint. */
 const UNITS: Readonly<Record<string, { unit: JourneyUnit; hintWithin?: number; isMissionUnit?: false }>> = {
   lifetime_words: { unit: 'words', hintWithin: 500 },
   project_words: { unit: 'words', hintWithin: 500 },

@@ -56,7 +56,7 @@ export interface AuthorJourneyProfile {
   seasonId: string;
   seasonXp: number;
   personalBests: PersonalBests;
-  /** The day on which each record was last rewarded. */
+  /** The day on which each kind of personal best was last rewarded. */
   personalBestAwardDates: Partial<Record<PersonalBestKind, string>>;
   milestoneStats: Record<string, MilestoneStat>;
   dynamicTitleId: string | null;

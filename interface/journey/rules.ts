@@ -21,7 +21,7 @@ export interface MilestoneContext {
   currentStreak: number;
   longestStreak: number;
   wordsToday: number;
-  /** This and all other minutes count only on days with enough words. */
+  /** 0 if too few words were written today: an open editor earns nothing. The other minutes omit such days, too. */
   minutesToday: number;
   sessionsToday: number;
   maxDayWords: number;

@@ -163,7 +163,7 @@ const withoutEvaluation = (profile: AuthorJourneyProfile): Evaluation => ({
 
 const COLLECTION_XP = Object.fromEntries(COLLECTION_DEFINITIONS.map(({ id, rewardXp }) => [id, rewardXp]));
 
-/** The order matters, because all rewards share the cap on bonus XP: records, then milestones, then collections. */
+/** Personal bests come first, then milestones, then collections: all their rewards share the cap on bonus XP. */
 function evaluate(
   profile: AuthorJourneyProfile,
   documents: readonly JourneyDocument[],

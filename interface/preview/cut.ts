@@ -1,14 +1,14 @@
 /** Splits blocks that are longer than a page. */
 
 const SHORTEST_CUT_TEXT = 40;
-/** A text with fewer offsets where it may be split, its start and end included, stays whole. */
+/** A text with fewer offsets than this isn't split. Its start, its end, and the ends of words and lines count. */
 const MIN_CUT_OFFSETS = 4;
 const UNCUTTABLE = 'figure, img, hr';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, div, figure, pre, hr';
 
 type Fits = (block: Element) => boolean;
 
-/** Yields the parts one by one, so that the caller can finish a page before the next part is measured. */
+/** Yields the parts of a block one by one, so that the caller can finish a page before the next part is measured. */
 export function* splitOversizedBlock(block: Element, fits: Fits): Generator<Element, void> {
   if (block.matches(UNCUTTABLE) || fits(block)) yield block;
   else if (block.querySelector(`:scope > :is(${BLOCKS})`)) yield* splitChildren(block, fits);

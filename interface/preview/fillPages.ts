@@ -70,14 +70,14 @@ async function fillStretch(
       }
       last = part;
     }
-    // The last part stays in `root` and shares its page with the next blocks, unless it is still longer than a page.
+    // The end of a split block stays in `root` and shares its page with the next blocks, unless it is too long itself.
     if (last && !fits(last)) turn([last]);
     root.append(...others);
   }
   return pages;
 }
 
-/** The blocks of a part's opening page. A description that is too long for it continues as ordinary paragraphs. */
+/** The blocks that open a part of the book. A description too long for one page becomes ordinary paragraphs. */
 function partBlocks(content: DocumentFragment, { fits }: MeasuringPage): Element[] {
   const blocks = [...content.children];
   const [opener] = blocks;

@@ -47,7 +47,7 @@ export interface PaginationRequest {
   includeToc?: boolean;
   titlePageMode?: TitlePageMode;
   images?: ReadonlyMap<string, ShownImage>;
-  /** A cache of each unit's pages, so that only changed units are measured again. */
+  /** A cache of the pages of each unit (chapter, title page, …), so that only changed units are measured again. */
   known?: Map<string, string[]>;
 }
 

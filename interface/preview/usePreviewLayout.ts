@@ -49,7 +49,7 @@ export function usePreviewLayout(
   const [layout, setLayout] = useState(NOTHING);
   const [isUpdating, setIsUpdating] = useState(false);
   const known = useRef<Known>({ texts: new Map(), pages: new Map() });
-  // Compared by value: every save brings new objects, often with the same content.
+  // Requests are compared by value: a save brings new objects, but only new content must start a new layout.
   const latest = useRef(given);
   if (!isEqual(latest.current, given)) latest.current = given;
   const request = latest.current;

@@ -10,7 +10,7 @@ import { getTerminologyFromPlugins } from './terminology';
 
 /** Counters and flags of operations under way. They aren't in the store, because nothing shown depends on them. */
 interface WorkingValues {
-  /** How often `switchProject` was called: only the latest call may set the host's project back. */
+  /** How often `switchProject` was called: only the latest call may undo its switch in the host. */
   projectSwitches: number;
   /** Rises with `applyWorkspaceSnapshot` and every feature change: an older response must not undo them. */
   pluginRevision: number;

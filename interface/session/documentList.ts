@@ -72,7 +72,7 @@ export function keepNewer(
   });
 }
 
-/** The new list after the host has sent documents. A single known document is an update of that one. */
+/** Applies a list from the host: a complete one, or an update of a single known document. An empty list is ignored. */
 export function applyDocumentsUpdate(previous: DocumentRecord[], sent: DocumentRecord[]): DocumentRecord[] {
   const [only] = sent;
   if (!only) return previous;

@@ -37,7 +37,7 @@ export interface SessionCallbacks {
   onOpenTag(tagId: string): void;
   onTagDeleted(): void;
   onDeleteDocument(documentId: string): Promise<void>;
-  /** Needed after a deletion too: `onDocumentsChanged` takes a list of one document for an update of that document. */
+  /** Call this after a deletion: if only one document is left, `onDocumentsChanged` keeps the deleted one. */
   onDocumentDeleted(documentId: string): void;
   onWorkspaceRestored(snapshot: WorkspaceSnapshot): void;
   onDocumentSaved(document: DocumentRecord, documents?: DocumentRecord[]): void;

@@ -65,7 +65,7 @@ export async function mayLeaveNow(): Promise<boolean> {
   return goesOn && mayLeaveNow();
 }
 
-/** Renders the open question. Mounted once, at the root. */
+/** Renders the confirmation dialog that `ask` has opened. Mounted once, at the root. */
 export function Questions() {
   const question = useStore(asked, (state) => state.question);
   return question && <OpenQuestion {...question} />;

@@ -18,7 +18,7 @@ export function applyWorkspaceSnapshot(
   const { workspacePath, project } = store.getState();
   if (workspacePath !== snapshot.workspacePath || project?.id !== snapshot.project?.id) forgetStoryLists();
   store.setState((state) => ({ ...readSnapshot(state, snapshot), ...also }));
-  work.pluginRevision += 1; // last: after an error above, `loadWorkspace` must not take its load for superseded
+  work.pluginRevision += 1; // last: after this line, `loadWorkspace` ignores errors as outdated
   return failure;
 }
 

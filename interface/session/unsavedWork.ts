@@ -44,7 +44,7 @@ export interface UnsavedForm {
   readonly saving?: boolean;
   /** Saves a field that has no "Save" button, when the window closes before the field has lost the focus. */
   saveAtEnd?(): unknown;
-  /** Shows why the window stays open. Without it, the dialog shows it, or a toast. */
+  /** Shows why the window stays open. Default: a message in the form's dialog, or a toast. */
   sayUnsaved?(): void;
   /** The element of a field within a page or form. It is focused if the unsaved field keeps the window open. */
   field?: RefObject<HTMLElement | null>;
@@ -92,7 +92,7 @@ export async function saveEverything(): Promise<boolean> {
   return !hasUnsavedText();
 }
 
-export const isFieldWriting = (): boolean => forms().some(({ isWriting }) => isWriting); // saving, not typing
+export const isFieldWriting = (): boolean => forms().some(({ isWriting }) => isWriting); // being saved, not typed in
 
 /**
  * Whether the author may leave the page now. Forms are asked one by one until one refuses. If the author then saves or

@@ -36,6 +36,6 @@ export function useUnsavedField<Control extends HTMLElement = HTMLInputElement>(
     if (!isChanged) resumeAfterSave.current?.();
     resumeAfterSave.current = null;
   }, [saving, isChanged]);
-  useEffect(() => () => resumeAfterSave.current?.(), []); // some fields are unmounted once they are saved
+  useEffect(() => () => resumeAfterSave.current?.(), []); // for fields that are unmounted once they are saved
   return field;
 }

@@ -34,7 +34,7 @@ test('a restore applies the settings of its backup, and leaves other workspaces 
   expect(read(KINDS)).toEqual([saga]);
   expect(read(JOURNEY)).toEqual({ xp: 40 });
 
-  // Later snapshots contain the same restore, which must not overwrite what the author has changed since.
+  // The host sends restored settings again and again: they must not overwrite what the author has changed since.
   store(JOURNEY, { xp: 50 });
   applyNativeAuthorState(KEY, { restoreId: 'first', state }, ['mine', 'new']);
   expect(read(JOURNEY)).toEqual({ xp: 50 });

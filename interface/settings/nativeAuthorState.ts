@@ -37,7 +37,7 @@ export function captureNativeAuthorState(
   return state;
 }
 
-/** Applies a restored backup's settings once for each path of the library: every later snapshot contains them again. */
+/** Applies a restored backup's settings, but only once for each path of the library: the host sends them repeatedly. */
 export function applyNativeAuthorState(
   databasePath: string,
   { restoreId, state }: NativeAuthorStateRecord,
@@ -46,7 +46,7 @@ export function applyNativeAuthorState(
   validateNativeAuthorState(state);
   if (localStorage.getItem(restoreKey(databasePath)) === restoreId) return;
 
-  // If the library was moved, its settings were already applied under the old path: what its projects store is newer.
+  // The settings were applied before, under another path: the library was moved, and its projects have newer ones.
   const isMoved = Object.entries(localStorage).some(
     ([key, value]) => key.startsWith(RESTORE_KEY) && value === restoreId,
   );

@@ -65,7 +65,7 @@ export async function applyAIRevision(
     wordCount: text.match(/\S+/g)?.length ?? 0,
   });
   if (!answer) return null;
-  // Before `onSaved` updates the document list, from which the journey reads the previous word count.
+  // Before `onSaved` updates the document list: its old word count is needed to credit the author's new words.
   authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount, databasePath);
   onSaved(answer.document);
   return answer.document;

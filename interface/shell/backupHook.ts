@@ -83,7 +83,7 @@ function install({ store, work }: SessionContext, input: InputBlocker): () => vo
     release(requestId) {
       if (!isCurrent(requestId)) return;
       work.nativeBackupRequestId = null;
-      withdrawQuestion(); // a question that is still open: the host has given up, so an answer must discard nothing
+      withdrawQuestion(); // the host no longer waits for the author's answer, which must not discard changes now
       input.unblock();
     },
   };

@@ -84,7 +84,7 @@ export async function answerQuestion(isAgreed: boolean): Promise<string | null> 
 /** Types a text into a field, or selects an option. */
 export const enter = (element: HTMLElement, text: string): Promise<void> =>
   act(async () => {
-    // React overrides the property on the element itself to notice changes; the prototype's is the real one.
+    // Not `element.value = text`: React replaces that setter, and would then ignore the event below.
     Object.getOwnPropertyDescriptor(Object.getPrototypeOf(element), 'value')?.set?.call(element, text);
     element.dispatchEvent(new Event(element.tagName === 'SELECT' ? 'change' : 'input', { bubbles: true }));
   });

@@ -7,7 +7,7 @@ interface StoryBibleGraphJumpProps {
   entityId: string;
   className?: string;
   iconSize?: number;
-  /** Without this callback there is no button. */
+  /** Shows the record in the graph. Without this callback, the button is not rendered. */
   onOpenGraph?(entityType: string, entityId: string): void;
 }
 

@@ -70,7 +70,7 @@ export function restoreFocusWhenEnabled(): () => void {
       paused = null;
     }
   });
-  // After a click elsewhere, the author may want to scroll there with the keyboard.
+  // After a click elsewhere, the control doesn't get the focus back: the author may want to scroll there by keyboard.
   const onPress = ({ target }: Event) => {
     if (target instanceof Node && !paused?.contains(target)) paused = null;
   };

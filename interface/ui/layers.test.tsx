@@ -177,7 +177,7 @@ test.each([
   await drawPage(page(false));
   button('Back up').focus();
   await redraw(page(true));
-  // Browsers move the focus from a disabled button to the body when they render the next frame.
+  // Simulates browsers, which move the focus from a disabled button to the body in the next frame.
   document.body.tabIndex = -1;
   document.body.focus();
   goOn();

@@ -30,7 +30,7 @@ function fetchNode(platform) {
   return found;
 }
 
-/** Creates a folder with the application for one system. `linked` names Debian packages that its programs include. */
+/** Creates a folder with the application for one system. `linked`: Debian packages whose licences are added. */
 export async function layOut(folder, { platform, program, linked }) {
   rmSync(folder, { recursive: true, force: true });
   const application = join(folder, 'resources/app');

@@ -47,7 +47,7 @@ async function open(program, use) {
   const [text] = await Promise.race([once(application.stdout, 'data'), ended]);
   assert.equal(String(text).trim(), 'ready');
   await use?.();
-  // As at a logout: every process gets SIGTERM, but the application still needs its files.
+  // Simulates a logout: all processes get SIGTERM, but the AppImage must stay mounted until the application has saved.
   const children = readFileSync(`/proc/${application.pid}/task/${application.pid}/children`, 'utf8');
   for (const pid of [...children.trim().split(' '), application.pid]) process.kill(Number(pid), 'SIGTERM');
   assert.deepEqual(await ended, [0, null]);

@@ -44,8 +44,8 @@ function unpackWoff(woff: Buffer): Buffer {
       number,
     ];
     const stored = woff.subarray(start, start + packed);
-    woff.copy(header, to, from, from + 4); // name
-    woff.copy(header, to + 4, from + 16, from + 20); // checksum
+    woff.copy(header, to, from, from + 4); // the table's name
+    woff.copy(header, to + 4, from + 16, from + 20); // the table's checksum
     header.writeUInt32BE(offset, to + 8);
     header.writeUInt32BE(length, to + 12);
     const padding = Buffer.alloc((4 - (length % 4)) % 4);

@@ -258,7 +258,7 @@ const SOURCES = [
   'Names on the harbour wall',
 ];
 
-/** Adds research, and as many notes as the library still needs. */
+/** Adds research, and then notes until the library has `DOCUMENTS` documents. */
 function addNotes(ws: LorewickDatabase, projectId: string, books: MadeBook[]): void {
   const chance = new Chance('notes');
   const write = (

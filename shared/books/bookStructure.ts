@@ -13,7 +13,7 @@ interface PartPresentation {
   title: string | null;
   descriptionHtml: string;
   includeDescription: boolean;
-  /** Title and description are stored apart from the label. Parts of older versions have only a label. */
+  /** Whether title and description are stored apart from the label ("Part II"). Older versions stored only a label. */
   structured: boolean;
 }
 

@@ -23,7 +23,7 @@ test('a book is written in the order front matter, manuscript, back matter, what
     section('epilogue', 0),
     inBook('part', 1, { type: 'part' }),
     inBook('two', 0, { type: 'chapter', parentId: 'part' }),
-    // A stray kind does not move a chapter out of the manuscript.
+    // A chapter stays in the manuscript, even with the `sectionKind` of an afterword.
     inBook('one', 2, { type: 'chapter', sectionKind: 'afterword' }),
     section('custom', 3),
     section('title_page', 4, '<p> <br/></p>'),

@@ -11,7 +11,7 @@ export type HostMessage =
   | { id: number; failure: string }
   | { event: string; payload?: unknown };
 
-// Values that JSON can't represent. They must arrive unchanged: handlers treat undefined and null differently, for one.
+// The key of objects that replace values that JSON lacks, such as undefined: those would otherwise arrive as null.
 const markKey = '\u0000';
 const marked = new Map<unknown, unknown>([
   ['undefined', undefined],

@@ -96,7 +96,7 @@ export const splitPluginIdsByScope = (pluginIds: readonly string[]): PluginIdSco
 export const mergePluginIds = (workspaceIds: readonly string[], toolIds: readonly string[]): string[] =>
   normalizeEnabledPluginIds([...workspaceIds, ...toolIds]);
 
-/** Ids of the oldest version: it had sections without a prefix, and a mode for each kind of writing. */
+/** The ids of sections in the oldest version, still without a prefix. It had modes such as "blog-mode", not packs. */
 const OLDEST_SECTIONS = new Set([
   'manuscripts',
   'worldbuilding',

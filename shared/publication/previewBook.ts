@@ -23,7 +23,7 @@ export interface PreviewSection {
   title: string;
   /** The stored HTML. It must be sanitized before it is shown, and `partDescriptionHtml` too. */
   content: string;
-  /** Only for parts: whether title and description are stored apart from the label. */
+  /** Only for parts: whether title and description are stored apart from the label ("Part II"). */
   partStructured?: boolean;
   partTitle: string | null;
   partDescriptionHtml: string;

@@ -41,7 +41,7 @@ export interface DocumentRecord {
   coverImagePath: string | null;
   paragraphStyle: ParagraphStyle | null;
   noteColorId: NoteColorId | null;
-  /** A note's own tags, as comma-separated text. The tags that all records share are in `canonicalTags`. */
+  /** A note's own tags, as comma-separated text. Tags that other records can have too are in `canonicalTags`. */
   tags: string | null;
   manuscriptKind: ManuscriptKind | null;
   manuscriptStatus: ManuscriptStatus;
@@ -53,7 +53,7 @@ export interface DocumentRecord {
   updatedAt: string;
   /** Spine and back cover images; on books only. */
   bookCoverPaths?: { spine: string | null; back: string | null };
-  /** The document's shared tags; only set on documents in lists. */
+  /** The document's tags that other records can have too; only set on documents in lists. */
   canonicalTags?: TagRecord[];
 }
 

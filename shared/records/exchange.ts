@@ -55,7 +55,7 @@ export interface PortableExportResult {
   path: string;
   name: string;
   counts: Record<string, number>;
-  /** Original names of the files that were missing or unreadable, so that the copy lacks them. */
+  /** Original names of files that the exported copy lacks, because they were missing or unreadable. */
   missingFiles?: string[];
   sourceWarnings?: string[];
 }

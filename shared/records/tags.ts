@@ -42,7 +42,7 @@ export interface TagOwner {
 export interface TagAssignmentState {
   workspacePath: string;
   tags: TagListEntry[];
-  /** The owner's free-text tags of an older version that could not be converted. */
+  /** The record's free-text tags from an older version that could not be converted. */
   legacyIssues: string[];
   assignedIds: string[];
 }

@@ -3,18 +3,18 @@ import type { LinkEntityType, LinkRecord } from '../records';
 
 type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
-/** Whether a document is a book of the project. A note may be connected with the records of books it is linked to. */
+/** Whether a document is a book of the project. A note that is linked to it may be connected with its records. */
 const isConnectionBookAnchor = (document: PlacedDocument, projectId: string): boolean =>
   document.projectId === projectId && document.type === 'manuscript';
 
 /**
- * Returns the ids of the books whose records may be connected with the source: its own book (null if it has none), and
- * for a note also all books that it is linked to.
+ * Returns the ids of the books whose records may be connected with the record `sourceId`: its own book (null if it has
+ * none), and for a note also all books that it is linked to.
  */
 export function resolveEffectiveConnectionBookScopes(input: {
   projectId: string;
   sourceId: string;
-  /** The type of the source; a document by default. */
+  /** The type of the record `sourceId`; a document by default. */
   sourceType?: LinkEntityType;
   ownedBookId: string | null;
   documents: readonly PlacedDocument[];

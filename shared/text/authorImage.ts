@@ -76,7 +76,7 @@ const IMAGE_TAG = new RegExp(`<img\\b(${TAG_TEXT})>`, 'gi');
 const ANY_TAG = new RegExp(`<[a-z](${TAG_TEXT})>`, 'gi');
 const ATTRIBUTE = /(?<!\s)\s*([^\s"'<>/=]+)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g;
 
-/** Matches author images. Captures the attributes, the inner HTML and the closing tag, which may be missing. */
+/** Matches an image's `figure`. Captures the attributes, the inner HTML and the closing tag, which may be missing. */
 const authorImageFigurePattern = new RegExp(
   `<figure\\b(?=${TAG_TEXT}?\\bdata-author-image)(${TAG_TEXT})>([\\s\\S]*?)(</figure>|$)`,
   'gi',

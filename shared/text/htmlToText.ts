@@ -7,7 +7,7 @@ const ENTITIES: Record<string, string> = {
   '&#39;': "'",
 };
 
-/** Stops at the last ">". No tag ends after it, but from each "<" there, the pattern would search the whole rest. */
+/** Replaces tags up to the last ">". After it there are none, but the pattern would search the rest for each "<". */
 export function replaceTags(html: string, tag: RegExp, text: string): string {
   const end = html.lastIndexOf('>') + 1;
   return html.slice(0, end).replace(tag, text) + html.slice(end);

@@ -3,7 +3,7 @@ import { getAppPreferences, initAppPreferencesStore, setAppPreferences } from '.
 import { ANALYTICS_SERVICE, AnalyticsClient } from './client';
 import { AnonymousAnalyticsGate } from './gate';
 
-/* The author's consent to anonymous analytics, and the events of a start, which wait until the client is ready. */
+/* The author's consent to anonymous analytics, and the events about the start, which wait for the analytics client. */
 
 let client = new AnalyticsClient(ANALYTICS_SERVICE);
 const gate = new AnonymousAnalyticsGate((name, properties) => client.track(name, properties));

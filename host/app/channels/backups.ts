@@ -60,7 +60,7 @@ async function restoreBackup(
       return restored;
     });
   } catch (error) {
-    // The workspace is already restored. After an error here, the page would save its old text into that workspace.
+    // Once the workspace is restored, no error may reach the page: it would save its old text over the restored one.
     if (!restored) throw error;
     console.warn('[workspace-backup]', error);
     return restored;

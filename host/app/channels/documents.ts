@@ -30,7 +30,7 @@ export const documents: Handlers<Sender>['documents'] = {
     setManuscriptLayoutSettings: 'setManuscriptLayoutSettings',
   }),
 
-  /** Returns the whole workspace. If this fails at the start, the interface shows Recovery. */
+  /** Returns the whole workspace. If this fails at the start, the interface shows the Recovery page. */
   async getInitialDocument() {
     const failure = getStartupFailure();
     if (failure.failed || isLibrarySafetyBlocked())

@@ -42,7 +42,7 @@ export function createTagManagementApi(currentDatabase: () => LorewickDatabase):
     }
   };
 
-  /** Creates an operation. Its input has the properties `keys`, and the path of the workspace that the page shows. */
+  /** Creates an operation on tags. Its input has the properties in `keys`, and the workspace that the page shows. */
   const operation =
     <Input extends { workspacePath: string }, Value>(
       keys: string[],

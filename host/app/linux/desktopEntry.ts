@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path';
 import { APP_NAME } from '../../../shared/identity';
 import { unsafe } from './installError';
 
-/** Marks the launcher and the receipt as files of our own installation. */
+/** Marks the menu launcher and the list of installed files as written by this application's installer. */
 export const APP_ID = 'invalid.example.lorewick';
 const OWNER_KEY = 'X-TheLorewick-Managed';
 const OWNER_LINE = `${OWNER_KEY}=${APP_ID}`;

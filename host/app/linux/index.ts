@@ -10,7 +10,7 @@ import { trustedAppImageSource } from './runningImage';
 
 const { shell } = appState;
 
-/** In a package, the resources are beside the program, and "package.json" is above the host's folder. */
+/** Two folders of the packaged application: its resources, and the one with "package.json" and the built code. */
 const resourcesFolder = join(dirname(process.execPath), 'resources');
 const applicationFolder = join(import.meta.dirname, '..');
 

@@ -12,6 +12,6 @@ export class LinuxInstallError extends Error {
   }
 }
 
-/** The error that stops an installation because of something unexpected, as a file that it hasn't written itself. */
+/** The error that stops an installation because of something unexpected, such as a file of another program. */
 export const unsafe = (reason: string): LinuxInstallError =>
   new LinuxInstallError('UNSAFE_INSTALLATION', reason);

@@ -42,7 +42,7 @@ test('a copy installs itself, mends its shortcut and is updated, and leaves noth
   expect(author.installed()).toEqual(FILES);
 });
 
-/** Fails the changes on disk from `first` to `last`, counted from 1. */
+/** Makes the changes on disk fail from the `first` to the `last`, counted from 1. */
 function trouble(first: number, last: number) {
   const count = { changes: 0 };
   const beforeChange = () => {

@@ -55,7 +55,7 @@ export class LinuxInstallOffer {
     return this.running;
   }
 
-  /** Waits for a running installation. Call it before the process ends: the lock of a broken one blocks later ones. */
+  /** Waits for a running installation. Call this before the process ends, or its lock blocks later ones. */
   async whenInstalled(): Promise<void> {
     await this.installing.catch(() => {});
   }

@@ -3,7 +3,7 @@ import { unsafe } from './installError';
 import type { Stamp } from './ownFiles';
 import { requireVersion } from './versionOrder';
 
-/** A file that lists what was installed. Without it, no file in the folder counts as ours. */
+/** The stored list of installed files. If it is missing, the installer refuses to replace files that it finds. */
 export interface ManagedInstallReceipt {
   schema: 1;
   appId: string;

@@ -54,7 +54,7 @@ export function getDocuments(ws: WorkspaceDatabase, projectId: string): Document
     const old = find(document.id);
     return isDeepStrictEqual(old, document) ? (old as DocumentRecord) : document;
   });
-  // Inside a transaction the list isn't cached: a rollback would make it wrong, and the stamp doesn't show that.
+  // A list read inside a transaction isn't cached: a rollback would outdate it without changing the `stamp`.
   if (!inTransaction) lists.set(projectId, { database, stamp, documents });
   return [...documents];
 }

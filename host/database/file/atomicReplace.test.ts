@@ -15,7 +15,7 @@ test.skipIf(process.platform === 'win32')(
       return (statSync(file).mode & 0o777).toString(8);
     };
     expect(await save()).toBe('600');
-    // He may share it with others of a group that he belongs to. Root may choose any.
+    // Users can give a file only to a group that they belong to. Root can choose any group.
     const group = process.getuid?.() === 0 ? 3000 : (process.getgroups?.().at(-1) ?? -1);
     chownSync(file, -1, group);
     chmodSync(file, 0o664);

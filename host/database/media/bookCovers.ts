@@ -15,8 +15,8 @@ export const isPathInsideWorkspace = (ws: WorkspaceDatabase, path: string): bool
   `${normalized(path)}/`.startsWith(`${normalized(ws.workspacePath)}/`);
 
 /**
- * Returns the file of a cover, or null if it must not be read. Outside the workspace, that is any file that the library
- * already refers to: a foreign library may name private files. Only a file that the author has just chosen may be read.
+ * Returns the file of a cover, or null if it must not be read. Outside the workspace, only a file that the author has
+ * just chosen may be read. One that the library already refers to is refused: a foreign library may name private files.
  */
 export function findCover(ws: WorkspaceDatabase, path: string): string | null {
   const isListed = () =>

@@ -96,7 +96,7 @@ async function fit(data: Buffer, bounds: Size): Promise<Buffer> {
     const fitted = image.resize(size.width, size.height, { fit: 'fill' });
     return await (hasAlpha ? fitted.png() : fitted.jpeg({ quality: 92 })).toBuffer();
   } catch {
-    return data; // the browser may be able to decode it
+    return data; // the browser may be able to decode what sharp can't
   }
 }
 

@@ -34,7 +34,7 @@ async function syncProjectMediaAssets(ws: WorkspaceDatabase, projectId: string):
   const { database } = ws;
   const { changes } = database;
   const synced = syncedAt.get(database) ?? new Map<string, number>();
-  if (synced.get(projectId) === changes) return; // no need to read all texts for the next page
+  if (synced.get(projectId) === changes) return;
   await writeUsedImages(ws, projectId);
   if (database.changes !== changes) await ws.persist();
   syncedAt.set(database, synced.set(projectId, database.changes));

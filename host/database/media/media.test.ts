@@ -100,7 +100,7 @@ describe('the media library', () => {
       ]);
     }
     expect(await readdir(join(ws.workspacePath, 'covers'))).toHaveLength(1);
-    // If the author chooses the foreign cover that the library suggests, it isn't copied into the workspace either.
+    // A cover outside the workspace that the library refers to is refused, even if the author chooses it himself.
     await expect(ws.setManuscriptCover({ manuscriptId, coverImagePath: foreign })).rejects.toThrow('cover');
   });
 

@@ -23,7 +23,7 @@ test('a drive that does not answer is asked once, and holds up none of the other
   expect(existsWithoutHanging(off)).toBe(false);
   expect(existsWithoutHanging(import.meta.filename)).toBe(true);
   expect([await isResponsive('/no/such/folder'), await isResponsive(off)]).toEqual([true, false]);
-  expect(readdir).toHaveBeenCalledOnce(); // the other probes ran in threads of their own
+  expect(readdir).toHaveBeenCalledOnce(); // the other folders were probed in worker threads, without this mock
   drive.dispatchEvent(new Event('on'));
   expect(await isResponsive(off, 5000)).toBe(true);
   expect(existsWithoutHanging(off)).toBe(true);

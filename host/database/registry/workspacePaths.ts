@@ -10,7 +10,7 @@ export function normalizeWorkspacePath(path: string): string {
   for (const canonical of [realpathSync.native, realpathSync]) {
     try {
       return canonical(absolute);
-    } catch {} // some network drives don't support the native call
+    } catch {} // some network drives don't support `realpathSync.native`
   }
   return absolute;
 }

@@ -68,7 +68,7 @@ export async function exportEpub(
   const cover = await readCover(book, bookTitle);
   const images = new EpubInlineImageBundler(book.workspacePath);
   const embed = (html: string) => images.embedImagesForEpub(html);
-  // Built in reading order, in which the images get their numbers.
+  // Build the pages in reading order, because their images are numbered in the order of this list.
   const pages: EpubContentItem[] = [
     titlePage(book, bookTitle, embed),
     ...exportedSections(book).map((section, index) => {

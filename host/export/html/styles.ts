@@ -26,12 +26,12 @@ const printRules = (
     'body',
     `font-family: ${fontFamily}; font-size: ${fontSize}; line-height: ${lineHeight}; color: #111; margin: 0; padding: 0`,
   ],
-  // Browsers leave the page margin white, and cut off images there. Newer ones can have a padding on each page instead.
+  // Browsers print no backgrounds or images in a page's margin. Newer ones support a padding on each page instead.
   [
     '@supports (box-decoration-break: clone) { @page',
     `margin: 0 } .print-unit { padding: ${PAGE_MARGIN}; box-decoration-break: clone }`,
   ],
-  // Otherwise an image that floats beside the last lines of a chapter would reach into the next one.
+  // Without `flow-root`, an image that floats beside a chapter's last lines would reach into the next chapter.
   ['.print-unit', 'display: flow-root'],
   ['.print-break-before', 'break-before: page; page-break-before: always'],
   [
@@ -117,7 +117,7 @@ const printRules = (
   ],
   [
     '.preview-images-full-bleed .author-image-block--full:not(.book-full-page-image, .print-full-page-image *)',
-    // `min-width`, because each figure sets its own `width`.
+    // `min-width`, because the `style` attribute of each figure would override a `width`.
     'margin-left: -1.6em; margin-right: -1.6em; max-width: none; min-width: calc(100% + 3.2em)',
   ],
   ['.preview-images-full-bleed .author-image-block--full img', 'border-radius: 0; width: 100%'],

@@ -99,7 +99,7 @@ function listItemMarkdown(item: HtmlElement, marker: string): string[] {
     if (!Array.isArray(part)) return listMarkdown(part);
     const content = itemText(part);
     if (index === 0) return content.split('\n');
-    // Without an empty line, this text would continue the last item of the nested list above.
+    // Text after a nested list needs an empty line above it. Otherwise it would continue the list's last item.
     return content ? ['', ...content.split('\n')] : [];
   });
   const indent = ' '.repeat(marker.length + 1);

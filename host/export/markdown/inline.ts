@@ -85,5 +85,5 @@ const inParagraphs = (
 const imageMarkdown = ({ attributes: { alt = '', src } }: HtmlElement): string =>
   src ? `![${escapeMarkdownText(alt)}](${destination(src)})` : escapeMarkdownText(alt);
 
-/** Encloses an address with parentheses or spaces in "<>". They would end it otherwise. */
+/** Encloses a link's address in "<>" if it has parentheses or spaces, which would otherwise end it. */
 const destination = (address: string): string => (/[()\s]/.test(address) ? `<${address}>` : address);

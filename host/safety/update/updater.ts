@@ -20,7 +20,7 @@ export interface UpdateDesktop {
   readonly arch: string;
   readonly packaged: boolean;
   readonly version: string;
-  /** Only packaged Windows builds use one. Without a client, the author's browser downloads the installer. */
+  /** Installs updates, but only in packaged Windows builds. Otherwise, the author's browser downloads the installer. */
   readonly client: UpdateClient | null;
   /** For tests: an address to use instead of `APP_VERSION_CHECK_URL`. */
   versionFeed(): string | null;

@@ -58,7 +58,7 @@ interface AssetOptions {
   /** The page's title, which the window shows too. */
   title?: string;
   media: MediaSource;
-  /** Returns the bridge script, as soon as the host can receive the page's requests. */
+  /** Returns the script that connects the page to the host, as soon as the host can receive requests. */
   bridge?: () => Promise<string>;
 }
 
@@ -127,7 +127,7 @@ async function handleRequest(
 
 /** Serves everything that the page loads. No request reaches the network. */
 export async function serveAssets(cdp: DevtoolsSession, options: AssetOptions): Promise<void> {
-  // This fails if the window has been closed, and then nobody waits for the response.
+  // Responding fails if the window has been closed, but then nobody waits for the response.
   cdp.on('Fetch.requestPaused', (event) => void handleRequest(cdp, event, options).catch(() => {}));
   await cdp.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
 }

@@ -11,7 +11,7 @@ function browserUsing(profile: string): number | null {
       process.platform === 'linux'
         ? readFileSync(`/proc/${pid}/cmdline`, 'utf8')
         : execFileSync('ps', ['-o', 'args=', '-p', String(pid)], { encoding: 'utf8' });
-    // After a crash the lock stays, and its process ID may belong to another program by now.
+    // After a crash the profile's lock stays, and its process ID may belong to another program by now.
     return command.includes(profile) ? pid : null;
   } catch {
     return null;

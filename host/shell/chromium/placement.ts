@@ -33,7 +33,7 @@ export function placementArguments(profile: string, first: { width: number; heig
   return [`--window-size=${saved.width},${saved.height}`, `--window-position=${saved.left},${saved.top}`];
 }
 
-/** `--start-maximized` has no effect on windows opened with `--app`. */
+/** Maximises the window if it was before: `--start-maximized` has no effect on windows opened with `--app`. */
 export async function maximizeAsBefore(cdp: DevtoolsSession, profile: string): Promise<void> {
   if (!savedPlacement(profile)?.maximized) return;
   const { windowId } = await cdp.send('Browser.getWindowForTarget');

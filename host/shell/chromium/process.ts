@@ -15,8 +15,8 @@ import { prepareProfile, profileOf } from './profile';
 
 const flags = [
   '--remote-debugging-pipe',
-  // No host name resolves, so that the browser can't send anything to its maker, as the structure of forms. Our pages
-  // need no network; the exception is for spelling dictionaries.
+  // No host name resolves, so that the browser can't send its maker anything, such as the structure of our forms. Our
+  // pages need no network; the exception is for spelling dictionaries.
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.gvt1.com',
   '--disable-background-networking',
   '--disable-client-side-phishing-detection',
@@ -32,12 +32,12 @@ const flags = [
   // On Windows, a browser started by an administrator would restart itself without those rights and without our pipe.
   '--do-not-de-elevate',
   '--edge-skip-compat-layer-relaunch',
-  '--test-type', // without it, a bar over the page warns of the resolver rules above
+  '--test-type', // without it, a bar over the page warns of "--host-resolver-rules"
   '--disable-hang-monitor',
   '--disable-prompt-on-repost',
   '--disable-search-engine-choice-screen',
-  // Two processes fewer, so that the window opens sooner: no spare renderer for a second page (the last one in this
-  // line), and no separate network service (the next line).
+  // Without "SpareRendererForSitePerProcess" and with "NetworkServiceInProcess2", the browser starts two processes
+  // fewer, so that the window opens sooner.
   '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess',
   '--enable-features=NetworkServiceInProcess2',
   // Autosave needs timers that also run while another window covers ours.
@@ -124,7 +124,7 @@ export class BrowserProcess {
         if (type !== 'page') return;
         browser.send('Target.attachToTarget', { targetId, flatten: true }).then(
           ({ sessionId }) => resolve({ session: this.pipe.session(sessionId), targetId }),
-          // If the page still exists, remote debugging is forbidden. Otherwise the author has closed it.
+          // Attaching failed. If the page still exists, remote debugging is forbidden; else the author has closed it.
           () => browser.send('Target.getTargetInfo', { targetId }).then(this.refuse, () => {}),
         );
       });
@@ -183,7 +183,7 @@ export interface OpenedWindow {
  */
 export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow> {
   let failure = new Error(noBrowserText);
-  // Stores which browser works: otherwise every start would first open a window of the forbidden one.
+  // Stores which browser works: otherwise every start would first open a window of one that can't be controlled.
   const allowedFile = join(options.dataFolder, 'allowed-browser.txt');
   const allowed = existsSync(allowedFile) ? readFileSync(allowedFile, 'utf8') : '';
   const isUntried = (program: string) => Number(program !== allowed);

@@ -65,7 +65,7 @@ function parse(text: string): Preferences {
     const parsed = JSON.parse(text);
     if (isRecord(parsed)) return parsed;
   } catch {
-    // The file is missing or damaged. The browser would also start afresh, but show an error over the window.
+    // Missing or damaged preferences are replaced. The browser would do that too, but show an error over the window.
   }
   return {};
 }

@@ -88,7 +88,7 @@ export class PageConnection {
       this.context = null;
     });
     this.cdp.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      // The binding also exists in frames that show a book's HTML, and these must not send requests.
+      // Frames that show a book's HTML can call `__lorewickRequest` too, but must not send requests.
       if (name === '__lorewickRequest' && executionContextId === this.context)
         void this.receive(payload, executionContextId).catch(() => {});
     });
@@ -158,7 +158,7 @@ export class PageConnection {
     const path = join(this.folder, String(this.lastFile));
     const content = [message, ...texts];
     const length = Buffer.byteLength(message);
-    // Creates the file input while the file is being written, because a page that is still loading responds slowly.
+    // The page gets the file through an `<input>`. A loading page creates it slowly, so this doesn't wait for the file.
     const input = this.createObject(
       'function () { const i = document.createElement("input"); i.type = "file"; return i }',
       context,

@@ -53,11 +53,11 @@ export function chromiumShell(): Shell {
     if (!isSecondStartWaiting && !isClosing() && compareVersions(version, ownVersion) > 0) {
       isQuittingForNewer = true;
       quit().finally(() => {
-        isQuittingForNewer = false; // still running, for example because a form is unsaved
+        isQuittingForNewer = false; // the application is still running, for example because a form is unsaved
       });
     }
     const mayEnd = isQuittingForNewer || isClosing();
-    // The page may show a dialog to the author. A start that waits asks again and again, but one focus is enough.
+    // A second start that waits calls this again and again, but the window should come to the front only once.
     if (!mayEnd || !isSecondStartWaiting) window?.focus();
     if (!mayEnd && !window) for (const listener of activated) listener();
     isSecondStartWaiting = mayEnd;

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
-/** A fake browser. REFUSES and ENDS_SLOWLY make it fail. In the file CLOSED it lists the pages that it had to close. */
+/** A fake browser. The variables REFUSES and ENDS_SLOWLY make it fail. The file CLOSED lists the pages it closed. */
 const standIn = `#!/usr/bin/env node
 const { appendFileSync, closeSync, createReadStream, writeSync } = require('node:fs');
 const tell = (message) => writeSync(4, JSON.stringify(message) + '\\0');

@@ -139,8 +139,8 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   /**
-   * Called when our page requests the bridge script. Before that, the browser's empty first page could get these
-   * commands, and they would be lost with it.
+   * Prepares the page for requests and events. Called when it loads the script that connects it to the host: earlier,
+   * the commands could reach the browser's empty first page, and would be lost with it.
    */
   private async connect(): Promise<void> {
     await Promise.all([this.connection.open(), this.page.send('Page.enable'), this.page.send('DOM.enable')]);
@@ -158,7 +158,7 @@ export class ChromiumWindow implements ShellWindow {
       this.page.on(end, () => {
         this.destination = null;
       });
-    // Browsers skip `beforeunload` in pages without user interaction. This evaluation counts as one.
+    // Browsers skip `beforeunload` in pages without user interaction, so each page gets a simulated one.
     this.page.on('Page.domContentEventFired', () => {
       void this.page.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     });

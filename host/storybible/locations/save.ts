@@ -48,7 +48,7 @@ function linkToDocument(
   });
 }
 
-/** Writes the row and returns its id, or that of a namesake. An update keeps the fields that the input omits. */
+/** Writes the row and returns its id, or that of `findNamesake`. An update keeps the fields that the input omits. */
 function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string {
   const { projectId } = input;
   const stored = isUpdate(input) ? getLocationById(ws, input.id) : null;
@@ -87,7 +87,7 @@ function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string 
   });
 }
 
-/** The existing location of that name in the book. An author who creates it again from a text means that one. */
+/** The book's location of that name. An author who creates a location from a text gets this one, not a second. */
 const findNamesake = (
   ws: WorkspaceDatabase,
   projectId: string,

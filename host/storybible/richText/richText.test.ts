@@ -32,7 +32,7 @@ const resolve = (ws: LorewickDatabase, entityId = 'ann', manuscriptId: string | 
   return resolution;
 };
 
-/** Saves Ann as the page does: with the state that the editor started from. */
+/** Saves the character Ann as her page does: with the state of the formatted field that the editor started from. */
 const write = (
   ws: LorewickDatabase,
   html: string,

@@ -87,7 +87,7 @@ const isObject = (value: unknown): value is Parsed =>
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** The stored sidecar, or the reason why it cannot be used. */
+/** Parses a stored formatted field. Returns the reason if it cannot be used. */
 function readSidecar(
   binding: EntityRichBinding,
   plainHash: string,
@@ -144,7 +144,7 @@ function readHtml(
       entityRichPlainText(richHtml) === plain;
     return isSound ? richHtml : null;
   } catch {
-    return null; // a stack overflow: elements are nested by the thousand, which no save writes
+    return null; // a stack overflow from thousands of nested elements, which no save writes
   }
 }
 
@@ -160,7 +160,7 @@ export function removeEntityRichSidecarRows(
     [ENTITY_RICH_TEXT_NAMESPACE, 3],
     [ENTITY_RICH_TEXT_RECOVERY_NAMESPACE, 4],
   ] as const) {
-    // "-" follows "," in the order of characters, so the two bounds enclose the keys that begin with the first.
+    // Finds the keys that begin with `:from`. It ends with ",", and `:to` with "-", the next character in the order.
     const keys = db.rows('SELECT key FROM workspace_settings WHERE key >= :from AND key < :to', {
       ':from': `${namespace}${identity},`,
       ':to': `${namespace}${identity}-`,

@@ -5,7 +5,7 @@ import styles from './WritingAnalysisPanel.module.css';
 
 const MIN_STYLE_INSIGHT_WORDS = 50;
 
-/** Whether the profile was made from enough words: statistics of a few sentences mean nothing. */
+/** Whether the style profile was made from enough words: statistics of a few sentences mean nothing. */
 export const hasSufficientStyleInsights = (
   profile: StyleProfileRecord | null,
 ): profile is StyleProfileRecord => profile !== null && profile.wordCount >= MIN_STYLE_INSIGHT_WORDS;

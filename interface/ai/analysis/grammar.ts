@@ -51,7 +51,7 @@ const RULES: Rule[] = [
     suggest: ([match]) => match.trim(),
   },
   {
-    // "They could of course" is correct.
+    // "could of" is an error, but not in "They could of course".
     pattern: word("(?:could|should|would) of(?! course\\b)|ain't|gonna|wanna"),
     ...{ type: 'grammar', severity: 'error', messageKey: 'informalPhrasing' },
     suggest: ([match]) => STANDARD_FORMS[match.toLowerCase()],

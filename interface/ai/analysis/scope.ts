@@ -46,7 +46,7 @@ function proseOfBook(bookId: string, documents: DocumentRecord[]): DocumentRecor
     );
 }
 
-/** Whether a profile was made from exactly these documents, even if their text has changed since. */
+/** Whether a style profile was made from exactly these documents, even if their text has changed since. */
 export const matchesWritingAnalysisScope = (
   profile: StyleProfileRecord | null,
   documents: readonly DocumentRecord[],

@@ -1,6 +1,6 @@
 export interface Sentence {
   text: string;
-  /** Whether it ends with a punctuation mark. Only the last sentence of a text may have none. */
+  /** Whether the sentence ends with a punctuation mark. Only the last sentence of a text may have none. */
   isClosed: boolean;
 }
 

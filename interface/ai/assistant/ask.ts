@@ -9,7 +9,7 @@ import { findEntityLinks } from './links';
 import { effectiveScope, hasTextEditor, type RequestContext, usesBookContext } from './requestContext';
 import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from './taskPrompts';
 
-/** For a question, only the beginning of the open text is searched for the items and facts that it mentions. */
+/** For a question, only the beginning of the open text is searched for story items and saved facts. */
 const SEARCHED_CHARACTERS = 4000;
 
 /** Throws if the answer is blank: reasoning models return nothing when they have used up their tokens. */
@@ -19,7 +19,7 @@ export async function generate(prompt: string): Promise<string> {
   return text;
 }
 
-/** Sends the prompt with the book's items that `query` mentions. Returns undefined if the request is outdated. */
+/** Sends the prompt with the story items that `query` mentions. Returns undefined if the request is outdated. */
 export async function generateWithItems(
   prompt: string,
   query: string,
@@ -60,7 +60,7 @@ export async function send(
       isWanted,
     );
     if (!text) return undefined;
-    // Not before: after a failure the question is still there, as is one that was typed meanwhile.
+    // Clears the question only after its answer, so that a failure keeps it. Text typed meanwhile stays too.
     if (!quickPrompt && readDraft(promptDraftId) === prompt) writeDraft(promptDraftId, null);
     return {
       answer: {

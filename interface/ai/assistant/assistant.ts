@@ -118,7 +118,7 @@ export function createAssistant(first: AssistantSurroundings): Assistant {
       const number = lastRequest.answer;
       store.setState(({ answer }) => ({
         ...{ isBusy: true, error: null, inserted: null, hasInsertedContinuation: false, linkReview: null },
-        // The last answer stays readable, but loses its button.
+        // The previous answer stays readable during the request, but its action button disappears.
         answer: answer && { ...answer, action: null },
         ...change,
       }));

@@ -3,7 +3,7 @@ import type { AIProviderRecord } from '../../../shared/records';
 
 interface AIProviderPreset {
   id: string;
-  /** The translation key of its name is `settings.apiPresets.<labelKey>`. */
+  /** The translation key of the service's name is `settings.apiPresets.<labelKey>`. */
   labelKey: string;
   baseUrl: string;
   defaultModel: string;

@@ -55,7 +55,7 @@ export function useProviderDraft() {
     ai.getProvider().then(
       (record) => {
         setProvider(record);
-        // Keeps what was typed before this response.
+        // Keeps what the author typed into the form before this response.
         setDraft((typed) => ({ ...draftOf(record), ...changesOf(typed, draft) }));
       },
       () => setFeedback({ status: 'error', message: t('settings.couldNotSaveProvider') }),
@@ -103,7 +103,7 @@ export function useProviderDraft() {
     }
   }
 
-  /** Also saves the settings: the host does so before each test. */
+  /** Tests the connection. This also saves the form, because the host stores the settings before each test. */
   async function test() {
     if (!provider || isWorking) return;
     tested.current = draft;

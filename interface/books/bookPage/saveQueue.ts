@@ -1,6 +1,6 @@
 import type { DocumentRecord } from '../../../shared/records';
 
-/** For each record id with saves running or queued: the record as the last of them will return it. */
+/** By record id: the record that the last running or queued save will return. */
 const pendingSaves = new Map<string, Promise<DocumentRecord>>();
 
 /**

@@ -33,7 +33,7 @@ export function useBookAuthors(projectId: string, manuscriptId: string) {
         setAuthors(listed);
         choose(ids);
       })
-      .catch(() => {}); // the panel keeps showing that it loads
+      .catch(() => {}); // after an error, the panel keeps showing that it loads
     return () => {
       isShown = false;
     };

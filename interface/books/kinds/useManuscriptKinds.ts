@@ -4,7 +4,7 @@ import { useOpenWorkspace } from '../../session/openWorkspace';
 import { getLocalizedManuscriptKinds, type ManuscriptKindChoice } from './kindLabels';
 import { CUSTOM_MANUSCRIPT_KINDS_CHANGED_EVENT, type ManuscriptKindOption } from './kindStore';
 
-/** The kinds of books for a picker. It renders again when they change elsewhere. */
+/** The kinds of books for a picker. The picker renders again when the kinds change elsewhere. */
 export function useManuscriptKinds(
   choice?: Omit<ManuscriptKindChoice, 'databasePath'>,
 ): ManuscriptKindOption[] {

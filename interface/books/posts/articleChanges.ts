@@ -1,8 +1,8 @@
 import { type ArticleStatus, fromArticleStatus } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 
-// Only the changed field is sent. The record in the list may be outdated, and its other fields would overwrite what was
-// saved since.
+// Only the changed field of a post is sent: the record in the list may be outdated, and its other fields would
+// overwrite newer values.
 
 export async function saveArticleStatus(
   { id }: DocumentRecord,

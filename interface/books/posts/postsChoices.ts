@@ -43,7 +43,7 @@ export function readPostsChoices(variant: PostsVariant): PostsChoices {
   const readLegacy = (name: keyof Keys) =>
     variant === 'newsletter' ? readRemembered(LEGACY_KEYS[name]) : null;
   const view = readRemembered(keys.view) || readLegacy('view');
-  if (view === 'compact') remember(keys.view, 'grid'); // the grid's name in earlier versions
+  if (view === 'compact') remember(keys.view, 'grid'); // "compact" is the grid's name in earlier versions
   return {
     view: POSTS_VIEWS.find((mode) => mode === view) ?? 'grid',
     sort: (readRemembered(keys.sort) || readLegacy('sort')) === 'oldest' ? 'oldest' : 'newest',

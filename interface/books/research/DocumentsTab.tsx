@@ -29,7 +29,7 @@ interface DocumentsTabProperties
   documentType: 'research';
   /** The id of a book, to list its documents and create new ones in it. Without it, the whole project's are listed. */
   parentId?: string;
-  /** Renders the head if the list is a page of its own. It gets the button that creates a document. */
+  /** If the list is a page of its own: renders the head of the page, with the button that creates a document. */
   drawHead?(newDocument: ReactNode): ReactNode;
 }
 

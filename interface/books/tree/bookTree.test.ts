@@ -169,7 +169,7 @@ test('a second move made before the answer to the first keeps the first', async 
   await Promise.all(moves);
   expect(shown()).toBe('c a b');
 
-  // After a failure the stored order counts again.
+  // After a failed save, the next move starts from the stored order again.
   reorderBookStructure.mockRejectedValueOnce(new Error('Document not found: c'));
   await expect(move('c', 'b')).rejects.toThrow('not found');
   const last = move('a', 'b');

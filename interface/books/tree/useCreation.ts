@@ -4,8 +4,8 @@ import { type Choice, choose } from '../../session/navigation/lastChoice';
 import { useToast } from '../../ui/toasts';
 
 /**
- * Creates pages from a menu that stays open until the page exists. A double click creates only one page, and after an
- * error the author can try again. `choice` says whether the new page may still be opened.
+ * Creates pages from a menu that stays open until the page exists. A double click creates only one page.
+ * `choice.isLast()` says whether the new page may be opened: not if the author has done something else meanwhile.
  */
 export function useCreation() {
   const t = useTranslation();

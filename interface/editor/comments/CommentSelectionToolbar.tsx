@@ -24,7 +24,7 @@ interface CommentSelectionToolbarProps {
   openComposer: boolean;
   onOpenComposerChange(isOpen: boolean): void;
   onActivateExistingComment(commentId: string): void;
-  /** Resolves with false if the author has gone on elsewhere meanwhile. If it rejects, the composer stays open. */
+  /** Saves a comment; false if the author has begun something else since. If it rejects, the composer stays open. */
   onSubmit(submission: CommentSubmission): Promise<boolean>;
 }
 
@@ -64,7 +64,7 @@ export function CommentSelectionToolbar({
       editor.off('transaction', closeWhenGone);
       if (!editor.isDestroyed) setPendingRange(editor, null);
     };
-    // The callbacks are left out of the dependencies: a new one must not set the passage again.
+    // The callbacks are left out of the dependencies: a new one would replace the passage by the selection.
   }, [editor, openComposer]);
 
   if (!selection) return null;
@@ -107,7 +107,7 @@ function Composer({
   onSave,
 }: {
   documentId: string;
-  /** `isAwaited` is false if the author has gone on elsewhere while the comment was being saved. */
+  /** `isAwaited` is false if the author has begun something else while the comment was being saved. */
   onClose(isAwaited: boolean): void;
   onSave(body: string): Promise<boolean>;
 }) {
@@ -196,7 +196,7 @@ function FloatingPanel({
 }: {
   editor: Editor;
   selection: CommentSelection;
-  /** Stays visible when its passage is scrolled out of view. */
+  /** Keeps the panel visible when its passage is scrolled out of view. */
   stays?: boolean;
   children: ReactNode;
 }) {
@@ -209,7 +209,7 @@ function FloatingPanel({
       if (panel.current) placeAbove(panel.current, editor, { kind, from, to }, stays);
     };
     place();
-    // An image also moves when it is aligned, resized or loaded, and in the DOM only after the transaction.
+    // Positions the panel one frame after a transaction: an image that was aligned or resized moves only then.
     const placeSoon = () => requestAnimationFrame(place);
     const size = new ResizeObserver(place);
     size.observe(editor.view.dom);

@@ -14,7 +14,7 @@ interface CommentsPanelProps {
   documentId: string | null;
   /** The highlighted comment: the last one that was clicked or added. */
   focusedCommentId: string | null;
-  /** Each change of it reloads the list. */
+  /** The list of comments is reloaded whenever this number changes. */
   refreshKey: number;
   onFocusComment(commentId: string): void;
   onCommentsChange(): void;
@@ -53,7 +53,7 @@ function CommentList({
     const choice = choose();
     try {
       await window.lorewick.comments.delete({ commentId });
-      if (choice.isLast()) list.current?.focus(); // the focused button is removed with its comment
+      if (choice.isLast()) list.current?.focus(); // the "Delete" button had the focus, and disappears
       onCommentDeleted?.(commentId);
       changed();
     } catch {
@@ -191,7 +191,7 @@ function CommentDraft({
 }: {
   comment: DocumentCommentRecord;
   body: string;
-  /** Null ends the edit. */
+  /** Gets the comment's changed text, or null to end the edit. */
   onBody(body: string | null): void;
   autoFocus: boolean;
   onSaved(): void;
@@ -203,7 +203,7 @@ function CommentDraft({
     if (body.trim() === '') return;
     try {
       await window.lorewick.comments.update({ commentId: comment.id, body: body.trim() });
-      if (readDraft(comment.id) === body) cancel(); // otherwise more was typed during the save
+      if (readDraft(comment.id) === body) cancel(); // stays open if more was typed during the save
       onSaved();
     } catch {
       showToast(t('editor.comments.saveFailed'), 'error');

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 
-/** The `onKeyDown` of the element around a comment's text field. Escape closes it, unless text would be lost. */
+/** An `onKeyDown` handler around a comment's text field: Escape closes the field, unless text would be lost. */
 export const closeOnEscape = (close: () => void, isFilled: boolean) => (event: KeyboardEvent) => {
   if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
   event.preventDefault();

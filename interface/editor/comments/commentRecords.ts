@@ -74,7 +74,7 @@ export class CommentRecords {
     return true;
   }
 
-  /** Whether a comment is still in its document's text. A draft counts first: the passage may just have been cut. */
+  /** Whether a comment is still in its document's text. Looks at unsaved text first: its passage may have been cut. */
   private isInText({ id, documentId }: DocumentCommentRecord): boolean {
     const unsaved = this.saving.unsavedContent(documentId);
     const ids =
@@ -121,7 +121,7 @@ export class CommentRecords {
 
 const records = new WeakMap<SaveSession, CommentRecords>();
 
-/** One for each save session. It outlives the editor, like saves that end later and may have to restore comments. */
+/** The comment cache of a save session. It outlives the editor: saves that end later may have to restore comments. */
 export function commentRecords(saving: SaveSession): CommentRecords {
   const known = records.get(saving) ?? new CommentRecords(saving);
   records.set(saving, known);

@@ -53,7 +53,7 @@ export function EditorImageNodeView({ editor, getPos, node, selected }: ReactNod
         selected && 'is-selected',
         image.commentId && 'has-comment',
       )}
-      // With wrapped text, the parent element floats and has the stored width already: this one is relative to it.
+      // If text wraps around the image, its parent element has the stored width, and this width is relative to that.
       style={
         align === 'full' ? undefined : { width: `${wrap === 'text' ? (width / ownWidth) * 100 : width}%` }
       }

@@ -18,7 +18,7 @@ export function InsertImageMenu({
   onOpenPicker,
 }: InsertImageTarget & {
   variant?: 'toolbar' | 'submenu';
-  /** Opens a picker that outlives this control; without it the control has its own. */
+  /** Opens an image picker outside this component, which a closing menu would remove. Default: a picker within it. */
   onOpenPicker?: () => void;
 }) {
   const t = useTranslation();

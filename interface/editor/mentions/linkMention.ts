@@ -14,7 +14,7 @@ interface MentionContext {
 
 interface NewRecord extends MentionContext {
   name: string;
-  /** Which of the story bible's colours it gets. */
+  /** The record's colour, as an index into the colours of the story bible. */
   colorIndex?: number;
 }
 

@@ -47,7 +47,7 @@ class MentionRecords {
 
 const caches = new WeakMap<object, MentionRecords>();
 
-/** Returns the one cache of a panel: a long list of characters isn't loaded again with each chapter that it opens. */
+/** The cache of an editor panel: a long list of characters isn't loaded again for each chapter that is opened. */
 export function mentionRecordsOf(panel: object): MentionRecords {
   const records = caches.get(panel) ?? new MentionRecords();
   caches.set(panel, records);

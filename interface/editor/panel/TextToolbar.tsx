@@ -5,7 +5,7 @@ import { commentDocumentTypes, dropCapDocumentTypes } from '../schema/documentEx
 import { RichTextToolbar } from '../toolbar/RichTextToolbar';
 import type { EditorPanelProperties } from './EditorPanel';
 
-/** The toolbar with what the open document allows. */
+/** The formatting toolbar. It offers comments and drop caps only for types of document that can have them. */
 export function TextToolbar({
   editor,
   document,

@@ -5,7 +5,7 @@ import { registerPopup } from './popupOwners';
 /** Arrow keys, Home and End move the focus between the buttons. In a text field they move its caret. */
 function walkButtons(event: KeyboardEvent<HTMLElement>): void {
   const panel = event.currentTarget;
-  const isElsewhere = !panel.contains(event.target as Node); // from a submenu: React bubbles events through portals
+  const isElsewhere = !panel.contains(event.target as Node); // in a submenu: React bubbles its events
   if (event.defaultPrevented || isElsewhere || (event.target as Element).matches('input, textarea')) return;
   const buttons = [...panel.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
   const at = buttons.indexOf(document.activeElement as HTMLButtonElement);

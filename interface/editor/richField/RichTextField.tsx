@@ -29,7 +29,7 @@ interface RichTextFieldProps {
   resizable?: boolean;
   /** By default the toolbar is shown only while the field has the focus. */
   toolbarAlwaysVisible?: boolean;
-  /** Makes a new `value` an undo step instead of clearing the history. Only for a field that keeps its record. */
+  /** Makes a new `value` an undo step instead of clearing the history. Not for a field that may show another record. */
   undoable?: boolean;
 }
 

@@ -25,7 +25,7 @@ interface SaveListeners {
 
 const instances = { page: new Map<string, WorkspaceAutosave>(), rail: new Map<string, WorkspaceAutosave>() };
 
-/** One for each workspace and pane. It outlives the editor, and so do drafts that couldn't be saved. */
+/** The autosave of a workspace's pane. It outlives the editor, and so do drafts that couldn't be saved. */
 export function workspaceAutosave(databasePath: string, pane: EditorPane = 'page'): WorkspaceAutosave {
   const autosave = instances[pane].get(databasePath) ?? new WorkspaceAutosave(databasePath, pane);
   instances[pane].set(databasePath, autosave);
@@ -59,7 +59,7 @@ class WorkspaceAutosave {
         return () => clearTimeout(timer);
       },
       onSaved: (document: DocumentRecord, wordCount: number) => {
-        // Before `onSaved` updates the list of documents: the journey compares with the old word count in it.
+        // Before `onSaved` updates the document list: its old word count is needed to credit the author's new words.
         if (pane === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount, databasePath);
         this.listeners?.onSaved(document);
         this.unregisterWhenSaved();

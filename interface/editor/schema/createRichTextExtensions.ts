@@ -31,7 +31,7 @@ type RichTextCapabilities = (typeof PRESETS)[RichTextPreset];
 
 export const getRichTextCapabilities = (preset: RichTextPreset): RichTextCapabilities => PRESETS[preset];
 
-// `StoredLink`, `StoredOrderedList` and `StoredCodeBlock` drop attributes of the framework, such as a list's type or a
+// `StoredLink`, `StoredOrderedList` and `StoredCodeBlock` drop attributes that Tiptap adds, such as a list's type or a
 // code block's language, which would otherwise be stored in documents.
 export const StoredLink = Link.extend({ addAttributes: () => ({ href: { default: null } }) }).configure({
   openOnClick: false,
@@ -49,7 +49,7 @@ export const StoredOrderedList = OrderedList.extend({
   },
 });
 const StoredCodeBlock = CodeBlock.extend({ addAttributes: () => ({}) });
-// Comments, mentions and bold text are allowed inside code. `MarkdownInput` has its input rule.
+// Comments, mentions and bold text are allowed inside code. `MarkdownInput` converts typed backticks.
 const StoredCode = Code.extend({ excludes: 'code', addInputRules: () => [] });
 
 function baseKit({ formatting, structure }: RichTextCapabilities): AnyExtension[] {

@@ -20,8 +20,8 @@ const emDash = new InputRule({
 });
 
 /**
- * Its priority puts these rules before those of the base kit. Each conversion is an undo step of its own, so that
- * Ctrl+Z first gives back what was typed.
+ * Converts typed Markdown, such as "**bold**". The priority puts its rules before those of Tiptap's starter kit. Each
+ * conversion is a separate undo step, so that Ctrl+Z first restores what was typed.
  */
 export const MarkdownInput = Extension.create({
   name: 'markdownInput',

@@ -120,7 +120,7 @@ function insertSceneBreak(tr: Transaction, schema: Schema, sceneBreakStyle: Scen
   tr.setSelection(TextSelection.create(tr.doc, from + sceneBreak.nodeSize + 1)).scrollIntoView();
 }
 
-/** The range that a new block replaces, empty or an empty paragraph. Splits a paragraph at a caret in its text. */
+/** Returns the range for a new block: an empty paragraph, or an empty range. Splits a paragraph that has text there. */
 function makeRoom(tr: Transaction, $at: ResolvedPos): [from: number, to: number] {
   if (!$at.parent.isTextblock) return [$at.pos, $at.pos];
   if ($at.parent.content.size === 0) return [$at.before(), $at.after()];

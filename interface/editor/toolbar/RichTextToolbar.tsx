@@ -33,7 +33,7 @@ function walkButtons(event: KeyboardEvent<HTMLElement>): void {
   const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:enabled')];
   const at = buttons.indexOf(event.target as HTMLButtonElement);
   if (at < 0) return; // a key pressed in a menu: React bubbles events through portals
-  if (event.key === 'Tab') buttons.at(event.shiftKey ? 0 : -1)?.focus(); // from there, Tab leaves the toolbar
+  if (event.key === 'Tab') buttons.at(event.shiftKey ? 0 : -1)?.focus(); // from the toolbar's end, Tab leaves it
   const to = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key];
   if (to === undefined) return;
   event.preventDefault();

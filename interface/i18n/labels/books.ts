@@ -14,7 +14,7 @@ export const getLocalizedBookSectionDefinitions = (t: Translator): BookSectionDe
 export const getLocalizedBookSectionLabel = (t: Translator, kind?: string | null): string =>
   t(kind ? `book.sections.${kind}.label` : 'book.sections.generic');
 
-/** The words that previews and exports add to a book. */
+/** The words "Contents" and "Part", which previews and exports print in a book. */
 export const getBookLabels = (t: Translator): BookLabels => ({
   contents: t('book.manuscriptTree.title'),
   part: t('documentLabels.part'),

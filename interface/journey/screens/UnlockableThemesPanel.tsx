@@ -24,7 +24,7 @@ import styles from './UnlockableThemesPanel.module.css';
 /** The themes that writing unlocks, with the progress towards each. */
 export function UnlockableThemesPanel({ className }: { className?: string }) {
   const { t } = useLocale();
-  // Re-renders on these events, because the list of unlocked themes is in local storage and not in React's state.
+  // Re-renders when a theme is unlocked: the list of unlocked themes is in local storage and not in React's state.
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   useWindowEvent(THEME_UNLOCKED_EVENT, drawAgain);
   useWindowEvent(THEME_UNLOCK_REFRESH_EVENT, drawAgain);

@@ -7,7 +7,7 @@ import {
 } from '../levels';
 import { percentOf } from '../percent';
 
-/** The figures of the rank card. Its ring shows the XP of the whole cycle, not only of the current level. */
+/** The figures of the rank card. Its ring compares the XP since the last prestige with the XP for the next level. */
 interface JourneyRankDisplay extends RankStripProgress {
   targetXp: number;
   /** How much of `targetXp` is reached, as a whole number up to 100. */

@@ -22,7 +22,7 @@ interface ViewProperties {
   cells: readonly HeatmapCell[];
   year: number;
   month: number;
-  /** Event handlers for a button, which show its words above the calendar while it is hovered or focused. */
+  /** Event handlers for a button: while it is hovered or focused, its label and word count are above the calendar. */
   hoverHandlers(label: string, words: number): object;
 }
 

@@ -22,7 +22,7 @@ export function WordsOverTimeChart({
   period,
 }: {
   buckets: readonly WritingHistoryBucket[];
-  /** The words of the best bucket, but at least 1. */
+  /** The word count of the highest bar, but at least 1, because the heights are computed by dividing by it. */
   maxWords: number;
   period: WritingHistoryPeriod;
 }) {

@@ -152,7 +152,7 @@ describe('the history in buckets', () => {
       '2025-10-20:2025-10-26 | Oct 20 – Oct 26 | 0',
       '2026-01-05:2026-01-11 | Jan 5 – Jan 11 | 0',
     ],
-    // The 31st must not jump over the short months before it.
+    // Counting months back from the 31st must not skip the months that have no 31st.
     ['2026-03-31T12:00:00', 'month', 12, '2025-04 | April 2025 | 0', '2026-03 | March 2026 | 0'],
     ['2026-03-31T12:00:00', 'year', 3, '2026 | 2026 | 7', '2023 | 2023 | 500'],
   ])('%s by %s', (time, period, count, first, last) => {

@@ -43,7 +43,7 @@ export function createStatRows(analytics: WritingAnalytics, t: Translator, dateL
       ['scenesCompleted', count(progress.scenesCompleted)],
       ['manuscripts', count(progress.manuscripts)],
       ['draftCompletion', percent(progress.draftCompletionPercent)],
-      // The page has a separate list of all goals, if there are any.
+      // Left out if there are word goals, because the page then lists the progress of each.
       ...(goals.length > 0
         ? []
         : ([

@@ -69,7 +69,7 @@ export function ActivityPage({
       const answer = await window.lorewick.activity.restore({ activityId: id, limit: 1 });
       onDocumentsChanged(answer.documents);
       outdateStoryLists(projectId);
-      await list.reload(); // `answer.activities` is incomplete, because of `limit`
+      await list.reload(); // not taken from `answer.activities`, which `limit` has cut short
       return documentType ? 'pages.activity.restored' : 'pages.activity.imageRestored';
     }, 'pages.activity.couldNotRestore');
     setRestoring((before) => new Set([...before].filter((other) => other !== id)));

@@ -30,7 +30,7 @@ export function NoteEditor(properties: NoteEditorProperties) {
   const t = useTranslation();
   const { saving, editor, state, ...noteSaving } = useNoteSaving(note, databasePath, onDocumentSaved);
   const [hasFailed, setHasFailed] = useState(false);
-  // In the first render, `saving` still has the previous note open.
+  // In the first render, `saving` still has the previous note open, whose title must not be shown.
   const title = useOpenDocument(saving, ({ id, fields }) => (id === note.id ? fields.title : null));
   const isUnsaved = state !== 'saved';
   useEffect(() => onUnsavedChange(isUnsaved), [isUnsaved, onUnsavedChange]);

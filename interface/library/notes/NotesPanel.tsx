@@ -20,7 +20,7 @@ interface NotesPanelProperties
     Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {
   onLinkNavigate?(entityType: string, entityId: string): void;
   activeSection?: string;
-  /** Renders the head if the list is a page of its own. It gets the button that creates a note. */
+  /** If the list is a page of its own: renders the head of the page, with the button that creates a note. */
   drawHead?(newNote: ReactNode): ReactNode;
 }
 

@@ -215,7 +215,7 @@ test('tags are stored when their field is left, and with the window', async () =
   expect(field('Tags').value).toBe('sea, plot, sea');
   await click(button('Remove tag sea'));
   expect(stored()).toBe('plot');
-  // The click on the cross blurs the field, whose text is saved first.
+  // The click on "Remove tag" blurs the tag field, whose text is saved first.
   await enter(field('Tags'), 'plot, moor');
   field('Tags').focus();
   await click(button('Remove tag plot'));
@@ -223,7 +223,7 @@ test('tags are stored when their field is left, and with the window', async () =
   expect(stored()).toBe('moor');
   await type(' ');
   expect(stored()).toBeNull();
-  // The cross is clicked while the save after the blur is still under way.
+  // "Remove tag" is clicked while the save after the blur is still under way.
   await type('sea, plot');
   await enter(field('Tags'), 'sea, plot, tide');
   await act(async () => {

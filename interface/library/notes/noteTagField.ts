@@ -70,7 +70,7 @@ export class NoteTagField {
       texts: () => [{ type: 'document', id, label: title }],
       prepareDelete: async (deleted) => ({
         commit: () => {
-          if (deleted === id) this.syncStored(this.store.getState().text); // nothing is left to save
+          if (deleted === id) this.syncStored(this.store.getState().text); // a deleted note's tags need no saving
         },
         rollback() {},
       }),

@@ -31,7 +31,7 @@ export function useNoteColoring(
     hasMigrated.current = true;
     moveLegacyNoteColors(documents).then(
       (changed) => changed && onDocumentsChanged(changed),
-      () => {}, // the remaining notes are migrated when a list is opened again
+      () => {}, // after an error, the migration goes on when a list of notes is next opened
     );
   }, [documents, onDocumentsChanged]);
 

@@ -165,7 +165,7 @@ export class ReferencesScreen extends GuardedDraft {
       });
       if (request !== this.request) return;
       if (page.total > 0 && offset >= page.total) {
-        // The last entry of the last page was deleted.
+        // The requested page is gone, because its last entry was deleted: loads the page before it.
         this.store.setState({ offset: Math.floor((page.total - 1) / PAGE_SIZE) * PAGE_SIZE });
         return this.list();
       }

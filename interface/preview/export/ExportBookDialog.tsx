@@ -124,7 +124,7 @@ function OpenDialog({
 
   async function start({ detail }: MouseEvent) {
     if (detail > 1) return; // a double click would open two file dialogs
-    // Outside `runExport`, so that the button stays enabled: the system's file dialog may have got behind the window.
+    // Outside `runExport`, which disables the button: if the file dialog is behind the window, another click helps.
     const outputPath = savePath ?? (await chooseLocation());
     // Not `writeFile`: author and preset may have been changed while the file dialog was open.
     if (outputPath) await latestWriteFile.current(outputPath);

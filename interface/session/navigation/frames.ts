@@ -49,7 +49,7 @@ export function framesEqual(left: NavFrame, right: NavFrame): boolean {
   return identity(left).every((value, index) => value === other[index]);
 }
 
-/** The origin, or null if another workspace or project is open by now. */
+/** The story record that going back from the graph opens; null if another workspace or project is open by now. */
 export const currentEntityOrigin = (
   origin: EntityOrigin | undefined,
   workspacePath: string | null,

@@ -10,7 +10,7 @@ export abstract class GuardedDraft implements UnsavedForm {
   /** Returns false if unsaved changes are left. */
   abstract save: () => Promise<boolean>;
   abstract sayUnsaved: () => void;
-  /** Whether the screen is busy with another change. */
+  /** Whether another change is in progress on the screen, so that the author can't leave it yet. */
   protected readonly blocked: () => boolean = () => false;
 
   isUnsaved = (): boolean => this.dirty || this.saving;
@@ -26,7 +26,7 @@ export abstract class GuardedDraft implements UnsavedForm {
     return true;
   };
 
-  /** For navigation within the screen: it also discards single fields beside the draft, so they are asked first. */
+  /** For navigation within the screen. Asks first about other unsaved fields there, which would be discarded too. */
   requestLeave = (resume: () => void): void => {
     if (mayLeave(() => this.requestLeave(resume)) && this.mayLeave(resume)) resume();
   };

@@ -26,7 +26,7 @@ export function choose(): Choice {
   choices += 1;
   const choice = choices;
   const project = openProject;
-  const givenUp = new Set(openForms()); // forms open already don't count: navigations ask `mayLeave` about them
+  const givenUp = new Set(openForms()); // only forms that open later count as a newer action
   return {
     isHere: () => openProject === project,
     isLast: () => choices === choice && openForms().every((form) => givenUp.has(form)),
@@ -46,7 +46,7 @@ export function takeDocuments(
 const projectOf = ({ databasePath, project }: SessionState): string =>
   JSON.stringify([databasePath, project?.id]);
 
-/** Counts navigation as an action. It also closes an open question and the notice about a failed navigation. */
+/** Counts navigation as an action. It also cancels a confirmation dialog, and hides the notice about a failed link. */
 export function followMoves(store: SessionStore): void {
   const placeNow = () => JSON.stringify([openProject, getCurrentNavFrame(store.getState())]);
   let last = placeNow();

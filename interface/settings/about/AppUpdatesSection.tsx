@@ -61,7 +61,7 @@ export function AppUpdatesSection() {
   async function download() {
     setDownloadingUpdate(true);
     setBrowserFailed(false);
-    // Set before the request, which ends after the download: by then, the status already says that it has ended.
+    // "Downloading" is shown before the request: when that ends, the status already shows the download's result.
     if (autoUpdateSupported) setUpdateStatus(t('settings.downloadingUpdate'));
     const answer = await app.downloadUpdate().catch(() => null);
     if (!answer?.ok) {

@@ -7,7 +7,7 @@ interface IconProperties {
   className?: string;
 }
 
-/** Creates a component for the logo of another service, in the colour of the surrounding text. */
+/** Creates a component for the logo of a website, e.g. Medium, in the colour of the surrounding text. */
 const mark = (shapes: ReactNode) =>
   function Mark({ className }: IconProperties) {
     return (

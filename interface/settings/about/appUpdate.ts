@@ -50,7 +50,7 @@ export interface AppUpdateState
   bannerVisible: boolean;
 }
 
-/** The values that are computed from the stored state. */
+/** Whether there is an update, whether it is being downloaded, and whether the banner is visible. */
 export function describeUpdate(facts: Facts) {
   const { currentVersion, latestVersion, downloadProgress, isDismissed, installOnQuit } = facts;
   const { state } = downloadProgress;
@@ -117,7 +117,7 @@ export function createAppUpdater(app: Lorewick['app']): AppUpdater {
 
   async function scheduleInstallOnQuit() {
     store.setState({ isDismissed: false });
-    await setInstallOnQuit(true).catch(() => {}); // a failure is harmless: the host also sets this for each download
+    await setInstallOnQuit(true).catch(() => {}); // a failure is harmless: each download also sets installOnQuit
     const { state } = store.getState().downloadProgress;
     if (state !== 'ready' && state !== 'downloading') await downloadUpdate();
   }

@@ -119,7 +119,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       const failure = t('settings.couldNotDeleteBackup');
       setReport({ status: 'error', message: hostSentence(error, failure) });
       showToast(failure, 'error');
-      void refresh(); // the backup's file may be gone
+      void refresh(); // the list may be out of date: the backup's file may be gone
     }
   }
 

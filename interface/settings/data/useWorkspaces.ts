@@ -5,7 +5,7 @@ import { removeDeletedWorkspaceProgression } from '../../journey/deletedWorkspac
 import { withoutInput } from '../../session/switchWorkspace';
 import { useToast } from '../../ui/toasts';
 
-/** Operations on the author's workspaces. The host leaves the open one only once this window's text is saved. */
+/** Operations on the author's workspaces. The host closes the open one only when this window's text is saved. */
 export function useWorkspaces(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) => void) {
   const { t, locale } = useLocale();
   const { showToast } = useToast();

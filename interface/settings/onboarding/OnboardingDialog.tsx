@@ -148,7 +148,7 @@ function Onboarding({ onComplete }: OnboardingProperties) {
   );
 }
 
-/** Asks for consent to usage statistics, if the author was never asked. If that can't be loaded, it doesn't ask now. */
+/** Asks for consent to usage statistics, if the author was never asked. If that is unknown, it doesn't ask. */
 function useAnalyticsQuestion() {
   const [isAsked, setAsked] = useState(false);
   const [shares, setShares] = useState(false);

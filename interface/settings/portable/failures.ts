@@ -13,9 +13,9 @@ export type PortableOperation = 'export' | 'import' | 'open';
 interface PortableFailureNotice {
   /** The translation key, without its prefix "settings.portable.". */
   key: string;
-  /** For support: where it failed and why, without a name from the author's work. */
+  /** For support: where the export or import failed and why, without a name from the author's work. */
   diagnostic?: string;
-  /** Identifies the location that prevents the export. */
+  /** Identifies the story's location whose parent belongs to another book, which prevents the export. */
   locationReference?: string;
 }
 

@@ -1,4 +1,4 @@
-/** The author's settings in local storage, for portable copies and backups. */
+/** The author's settings in local storage, for backups and for exports of a whole workspace. */
 import type { PortableAuthorPreferences } from '../../../shared/records';
 import { customKindsKey, hiddenKindsKey } from '../../books/kinds/kindStore';
 import { CUSTOM_FIELDS_KEY } from '../../storybible/fields/customFieldStore';
@@ -48,7 +48,7 @@ export function capturePortablePreferences(
   }
 }
 
-/** Writes only what isn't stored yet: later snapshots contain the same preferences, which may have changed since. */
+/** Writes only what isn't stored yet: the host keeps sending imported preferences, even if the author changed them. */
 export function restorePortablePreferences(
   databasePath: string,
   preferences: PortableAuthorPreferences,

@@ -44,7 +44,7 @@ const store = createStore(NOTHING);
 
 const LOCATION_TITLE = 'storyBible.locations.hierarchyGuard.portableTitle';
 
-/** The operations on portable copies, of which only one runs at a time. */
+/** Exports the workspace as a folder of readable files, or imports such a folder. Only one operation runs at a time. */
 export function usePortableBackup({
   onWorkspaceRestored,
   onImported,
@@ -124,13 +124,13 @@ export function usePortableBackup({
     openWorkspace: (path: string) =>
       run('open', async () => {
         const { snapshot } = await withoutInput(async () => {
-          await saveEverything(); // if that fails, the host refuses the switch
+          await saveEverything(); // if a text can't be saved, the host refuses to switch
           return workspace.switchDirectory(path);
         });
         forgetResult();
         onWorkspaceRestored(snapshot);
       }),
-    /** Checks the problem again: since then, the author may have fixed the location, or opened another workspace. */
+    /** Opens the story's location that prevents the export, unless the author has fixed it or changed the workspace. */
     async openLocation(shown: PortableLocationProblem) {
       const choice = choose();
       const current = await findLocationProblem();

@@ -61,7 +61,7 @@ export function MainNavList() {
   const items = new Map(getAvailableNavigationItems(enabledPluginIds, t).map((item) => [item.key, item]));
   const availableKeys = getCanonicalNavKeyOrder([...items.keys()]);
 
-  // Changes are kept in the frame's state: in the stored preferences, no open group can also mean the default ones.
+  // Changes are kept in the frame's state: with all groups closed, the stored preferences would open the default ones.
   const changed = useFrameState((state) => state.navigation);
   const navigation =
     changed ?? (pluginStatus === 'ready' ? readNavigation(preferences, availableKeys) : null);

@@ -34,7 +34,7 @@ export interface SearchSources {
   };
   items: ItemRecord[];
   corpus: WorkspaceSearchCorpus;
-  /** The references found for one query and scope only: those of `referenceKey`. */
+  /** The references that the host has found. `key` says for which query and scope (see `referenceKey`). */
   references: { key: string; entries: ReferenceListEntry[] };
 }
 

@@ -28,7 +28,7 @@ export interface WorkspaceSearchResult {
   kind: 'reference' | 'item' | 'document' | 'character' | 'location' | 'timeline_event';
   title: string;
   subtitle: string | null;
-  /** Null if the title itself matched, and for references. */
+  /** Null if the title itself matched, and for entries of the reference library. */
   matchHint: SearchHint | null;
   titleMatch: boolean;
   updatedAt: string;

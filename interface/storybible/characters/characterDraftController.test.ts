@@ -118,7 +118,7 @@ test.each<[string, (edited: ReturnType<typeof edit>) => void, boolean]>([
 test('The first navigation that was held back goes on after a successful save, and finds no draft', async () => {
   const { session, leave, state } = edit();
   session.update('goals', 'x');
-  // A resumed navigation asks again whether it may leave.
+  // Like a real navigation, `go` asks for permission to leave each time it runs.
   const go = vi.fn(() => session.requestLeave(leave));
   const second = vi.fn();
   session.requestLeave(go);

@@ -38,7 +38,7 @@ export const startBrowsing = (scope: CharacterBrowseScope): CharacterBrowsing =>
   visibleCount: CHARACTER_PAGE_SIZE,
 });
 
-/** Applies a change. `visibleCount` is reset, unless the change sets it or only replaces one book by another. */
+/** Changes filters or sorting. Resets `visibleCount`, unless `change` sets it or only replaces one book by another. */
 export const browseBy = (
   browsing: CharacterBrowsing,
   change: Partial<CharacterBrowsing>,

@@ -81,7 +81,7 @@ export function characterSaveFailure(failure: unknown, t: Translator): string {
 
 interface CharacterFormProblem {
   field: keyof CharacterForm;
-  /** The translation key of the message. */
+  /** The translation key of the error message. */
   key: string;
   values?: TextParams;
 }

@@ -45,7 +45,7 @@ test('A sheet holds what was written, as text and never as markup', () => {
     'Rope &amp; lamp',
   ]);
   expect(texts(page, '.meta')).toEqual(['Supporting · Alive', 'Low Water']);
-  expect(texts(page, '.chip')).toEqual(['Sal', 'The Pilot']); // no "older": `canonicalTags` replaces free-text tags
+  expect(texts(page, '.chip')).toEqual(['Sal', 'The Pilot']); // not "older" from `tags`: `canonicalTags` replaces it
   expect(texts(page, 'dl > div')).toEqual(['Age / birth era38', 'ElementSea', 'placePier', 'goneLost']);
 });
 

@@ -124,7 +124,7 @@ export class CharactersScreen {
     onEntityFocusHandled();
   };
 
-  /** Opens a profile. If the book filter hides the character in the list, it is reset. */
+  /** Opens a profile. If the book filter would hide the character in the list, the filter is reset. */
   private reveal(id: string, tab: ProfileTab): void {
     const character = this.find(id);
     if (character && !isInScope(character, this.store.getState().browsing)) this.browse(ALL_CHARACTERS);

@@ -28,7 +28,7 @@ async function readContributors(projectId: string) {
   const [authors, links, mediaAssets] = await Promise.all([
     bridge.list(projectId),
     bridge.listLinks(projectId),
-    media.list(projectId).catch(() => []), // not needed: each portrait then loads its own image
+    media.list(projectId).catch(() => []), // if this fails, each portrait loads its own image
   ]);
   return { authors, links, mediaAssets };
 }

@@ -92,7 +92,7 @@ export function createForm(
   };
 }
 
-/** Returns the contributor's id. If a later step fails, a retry has to pass it, or it would create another one. */
+/** Returns the contributor's id. If `saveCredits` then fails, a retry must pass the id, or it creates a duplicate. */
 export async function saveContributor(
   { linkedBookIds: _, social, website, portraitMediaId, ...form }: ContributorForm,
   projectId: string,

@@ -9,7 +9,7 @@ interface PointerSelectProps extends Omit<SelectProps<string>, 'options'> {
   offered: readonly { id: string; label: string }[];
   /** The option that selects no record: "None" unless given. */
   noneLabel?: string;
-  /** Returns the name of a chosen record that isn't offered. Without it, only a name offered earlier is known. */
+  /** Names the chosen record if it isn't offered. Without this function, only records offered before have a name. */
   nameOf?: (id: string) => string | undefined;
 }
 

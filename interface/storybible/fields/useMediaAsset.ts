@@ -27,7 +27,7 @@ export function useMediaAsset(
     let isWanted = true;
     window.lorewick.media.get(id).then(
       (asset) => isWanted && setAnswer(asset),
-      () => {}, // without the image, its placeholder stays
+      () => {}, // if the request fails, the placeholder of the image stays
     );
     return () => {
       isWanted = false;

@@ -85,7 +85,7 @@ test('leaves no unsaved change behind without asking', async () => {
   await screen.saveAndLeave();
   expect(shown()).toMatchObject({ error: 'items.saveFailed', isDirty: true, form: { name: 'Lamp' } });
   await screen.saveAndLeave();
-  // The first navigation that was held back has gone on.
+  // After the save, the first of the blocked navigations runs: `backToList`.
   expect(shown()).toMatchObject({ error: '', isDirty: false, selectedId: null, pending: null });
 });
 

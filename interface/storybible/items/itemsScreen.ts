@@ -133,7 +133,7 @@ export class ItemsScreen extends GuardedDraft {
       this.scopeGeneration += 1;
       this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, error: '' });
     }
-    // Each change is reported only once: the page may refuse it, and would ask the author each time.
+    // Reports a newly chosen book only once: if the page refuses to open it, each report would ask the author again.
     const isNew = scope !== this.reported;
     this.reported = scope;
     if (isNew && bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);

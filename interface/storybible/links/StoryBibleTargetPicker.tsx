@@ -65,7 +65,7 @@ export function StoryBibleTargetPicker({
   };
   const choose = (option: StoryBibleTargetOption) => {
     setText(option.label);
-    picker.current?.querySelector('input')?.focus(); // before `setOpen`, because the focus opens the list
+    picker.current?.querySelector('input')?.focus(); // the focus opens the list, which `setOpen` then closes
     setOpen(false);
     onChange(option.id);
   };

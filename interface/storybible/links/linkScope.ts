@@ -5,7 +5,7 @@ import type { DocumentRecord } from '../../../shared/records';
 export interface LinkScope {
   /** Only what belongs to this book; null for what belongs to no book. Absent: everything in the project. */
   scopeManuscriptId?: string | null;
-  /** With a book's id: also what belongs to no book. */
+  /** If `scopeManuscriptId` is a book, also includes what belongs to no book. */
   includeWorkspaceWideEntities?: boolean;
 }
 

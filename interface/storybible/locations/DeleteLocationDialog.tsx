@@ -11,7 +11,7 @@ interface DeleteLocationDialogProps {
   location: LocationRecord | undefined;
   childCount: number;
   onClose(): void;
-  /** The dialog is disabled until this ends. On success the page closes it. */
+  /** The dialog is disabled until the promise settles. If the deletion succeeds, the page closes the dialog. */
   onDelete(childStrategy: ChildStrategy): Promise<void>;
 }
 

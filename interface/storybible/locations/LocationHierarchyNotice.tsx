@@ -14,16 +14,16 @@ type Books = readonly Pick<DocumentRecord, 'id' | 'title'>[];
 
 interface LocationHierarchyNoticeProps {
   proposal: LocationHierarchyProposal;
-  /** The name of the location that the proposal is about. */
+  /** The name of the location whose parent and book are checked. */
   name: string;
   /** All locations of the project. */
   locations: readonly LocationRecord[];
   books: Books;
-  /** The location is already stored with a conflict, and the notice says so. */
+  /** The stored location already conflicts with its parent or sub-locations, and the notice says so. */
   legacy?: boolean;
   /** If given, only fixes that keep the location in this book (null: in none) are offered. */
   fixedScope?: string | null;
-  /** Applies a fix to the draft. */
+  /** Called with the corrected parent and book when the author chooses a fix. */
   onApply?(proposal: LocationHierarchyProposal): void;
   onCancel?(): void;
   onChooseParent?(): void;
@@ -65,7 +65,7 @@ const distinct = (issues: readonly LocationHierarchyIssue[]) => [
   ...new Set(issues.map(({ locationId }) => locationId)),
 ];
 
-/** Lists conflicts elsewhere in the tree that the proposal neither causes nor changes. */
+/** Lists older conflicts of other locations, which this location's new parent and book don't affect. */
 function Review({ notice, name, locations, books, onReview, onCancel }: FormProps) {
   const t = useTranslation();
   const known = locationIndex(locations);
@@ -116,7 +116,7 @@ function Review({ notice, name, locations, books, onReview, onCancel }: FormProp
   );
 }
 
-/** Explains a conflict that the proposal causes, or that the selected location is stored with. */
+/** Explains a conflict that the location's new parent or book would cause, or that is already stored. */
 function Conflict(view: FormProps) {
   const t = useTranslation();
   const { notice, name, locations, onReview, onApply, onEdit } = view;

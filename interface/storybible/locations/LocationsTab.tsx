@@ -104,7 +104,7 @@ export function LocationsTab(properties: LocationsTabProperties) {
         <DraftLeaveDialog
           entity="locations"
           busy={session.saving}
-          // The dialog itself says that there are unsaved changes.
+          // No message for this error: the dialog's own text says that there are unsaved changes.
           error={session.error === 'LOCATION_UNSAVED' ? '' : locationErrorText(t, session.error)}
           onSave={() => void session.saveAndLeave()}
           onDiscard={session.discardAndLeave}

@@ -14,7 +14,7 @@ interface ParentLocationPickerProps {
   value: string;
   /** null for a new location. */
   locationId: string | null;
-  /** The book that the draft belongs to. */
+  /** The location's book, as chosen in the form; null for none. */
   manuscriptId: string | null;
   projectId: string;
   books: readonly Pick<DocumentRecord, 'id' | 'title'>[];

@@ -6,7 +6,7 @@ import {
 import { explainLocationHierarchy, isCompatibleParent } from './hierarchyNotice';
 import { testLocation, testLocations } from './testLocations';
 
-/** A proposal as "id<parent@book"; "new" does not exist yet. */
+/** Proposes a parent and a book for a location, written as "id<parent@book". The id "new" stands for a new location. */
 function proposal(written: string): LocationHierarchyProposal {
   const [{ id, manuscriptId, parentLocationId } = testLocation({})] = testLocations(written);
   return { locationId: id === 'new' ? null : id, projectId: 'p', manuscriptId, parentLocationId };

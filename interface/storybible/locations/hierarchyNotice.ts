@@ -20,10 +20,10 @@ interface HierarchyFixes {
 }
 
 export interface HierarchyNotice {
-  /** "review": only older conflicts elsewhere in the tree, which the proposal does not touch. */
+  /** "review": all conflicts are older ones of other locations, which the proposed parent and book don't affect. */
   form: 'review' | 'conflict';
   issue: LocationHierarchyIssue;
-  /** The older conflicts that the proposal doesn't touch. */
+  /** Older conflicts of other locations, which the proposed parent and book don't affect. */
   reviewIssues: LocationHierarchyIssue[];
   /** The location and all its direct and indirect sub-locations. */
   affectedIds: string[];
@@ -32,7 +32,7 @@ export interface HierarchyNotice {
   fixes: HierarchyFixes;
 }
 
-/** The book that a location would have under the proposal. */
+/** The book that a location would have after the proposed change. */
 export const plannedScope = (
   location: LocationRecord,
   { locationId, manuscriptId, moveSubtree }: LocationHierarchyProposal,
@@ -45,7 +45,7 @@ export const plannedScope = (
 const sameIssue = (one: LocationHierarchyIssue, other: LocationHierarchyIssue) =>
   one.kind === other.kind && one.locationId === other.locationId && one.parentId === other.parentId;
 
-/** Returns null if the proposal is valid. With `fixedScope`, all fixes keep the location in that book. */
+/** Returns null if the proposed parent and book are valid. With `fixedScope`, all fixes keep that book. */
 export function explainLocationHierarchy(
   proposal: LocationHierarchyProposal,
   locations: Locations,
@@ -88,7 +88,7 @@ export const storedHierarchy = (
 ): LocationHierarchyResult =>
   validateLocationHierarchy({ locationId: id, projectId, manuscriptId, parentLocationId }, locations);
 
-/** Conflicts of other locations that were there before and that the proposal leaves as they are. */
+/** Conflicts of other locations that were there before and that the proposed change leaves as they are. */
 function olderIssues(
   proposal: LocationHierarchyProposal,
   { issues, affectedIds }: LocationHierarchyResult,

@@ -121,7 +121,7 @@ test('Unsaved changes hold back every navigation; the first one goes on after sa
   const { session, answer, fail } = edit();
   const ways: string[] = [];
   const go = (name: string) => () => {
-    // A resumed navigation asks again whether it may leave, as the shell does.
+    // Like a real navigation, this one asks for permission to leave each time it runs.
     if (session.mayLeave(go(name))) ways.push(name);
   };
   session.update('name', 'Haven');

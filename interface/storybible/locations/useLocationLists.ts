@@ -29,7 +29,7 @@ export interface LocationLists {
   mediaAssets: readonly MediaAssetRecord[];
   /** The locations that match the book filter. */
   scopedLocations: readonly LocationRecord[];
-  /** The ids of the scoped locations that have sub-locations. */
+  /** The ids of the locations that match the book filter and have sub-locations. */
   scopedParentIds: readonly string[];
   /** The rows of the explorer. */
   displayedRows: readonly ExplorerRow[];

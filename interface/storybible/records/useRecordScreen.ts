@@ -81,7 +81,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     nameField.current?.select();
   });
 
-  /** Saves before the author leaves the record. If an unsaved field prevents it, `again` runs if that is discarded. */
+  /** Saves before the author leaves the record. If he must first discard changes of a form, `again` runs afterwards. */
   const leave = async (again: () => void) => mayLeave(again) && (await save());
   const select = async (id: string) => {
     const choice = choose();

@@ -95,7 +95,7 @@ async function linkDocument(
   const { title, wordCount, content } = requireUnchanged(book, id, found);
   const marked = applyStoryReferenceMarksToHtml(content, found);
   const saved = await window.lorewick.documents.saveDocument({ id, title, wordCount, content: marked });
-  // Reported at once, in case the next document fails: the page would save its older text over the mentions.
+  // Reports each saved document at once: otherwise the page could save its older text over the new mentions.
   onDocumentSaved(saved.document);
 }
 

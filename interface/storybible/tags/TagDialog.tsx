@@ -53,7 +53,7 @@ export function TagDialog({
   onDone,
 }: {
   action: TagAction;
-  /** All tags of the workspace. The message about a name that is taken shows it as it is stored. */
+  /** All tags of the workspace. If a new name is taken, the error message shows the existing tag's name. */
   tags: readonly TagListEntry[];
   workspacePath: string;
   onClose(): void;
@@ -94,7 +94,7 @@ export function TagDialog({
     if (isSending.current) return;
     if (hasName && !isName(name)) {
       setError('name');
-      nameField.current?.focus(); // the effect above does this only for a new error
+      nameField.current?.focus(); // the effect above doesn't run again if this error is already shown
       return;
     }
     isSending.current = true;

@@ -91,7 +91,7 @@ function readAppearance(): TagAppearance | null {
   return surface && foreground && accent && { surface, foreground, accent };
 }
 
-// Hundreds of chips share one computation and one observer of the theme.
+// Hundreds of tags on a page share one computation of the colours and one observer of the theme.
 const NO_COLORS: TagSwatchMap = forEachTagColor(() => ({}));
 const listeners = new Set<() => void>();
 let swatches = NO_COLORS;

@@ -15,7 +15,7 @@ interface FieldState {
   edit: TagAssignmentEdit | null;
   /** A selection is being saved, or a tag created. */
   isBusy: boolean;
-  /** Loading the tags has failed, or a change since. */
+  /** Loading the tags has failed, or saving a change of them. */
   hasFailed: boolean;
 }
 

@@ -57,7 +57,7 @@ const open = (tagId: string | null = null) =>
     />,
   );
 const has = (text: string) => document.body.textContent?.includes(text) ?? false;
-/** Submits the dialog, and returns its error message. */
+/** Creates a tag in the open dialog, and returns the dialog's error message. */
 async function create(name: string): Promise<string | null | undefined> {
   await enter(field('Tag name'), name);
   await click(button('Create tag'));

@@ -144,7 +144,7 @@ function EventFields({
         <TextField {...bind('eventType')} label={t('storyBible.timeline.eventType')} />
       </div>
       <ColorSwatches value={form.color} onChange={(color) => choose({ color })} />
-      {/* Also without any book if the event's own was deleted: the author can then choose "All books". */}
+      {/* Shown even without books if the event's book was deleted: the author can then choose "All books". */}
       {(hasBooks || form.manuscriptId) && (
         <BookSelect
           value={form.manuscriptId}

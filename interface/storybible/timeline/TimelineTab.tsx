@@ -52,7 +52,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const { selected, editing } = screen;
   const add = useOnce(() =>
     screen.add(() => {
-      // Search and importance would hide the new event. If the author has changed the filter meanwhile, it stays.
+      // Resets filters that could hide the new event, unless the author has changed the filters meanwhile.
       setFilter((now) => (now === filter ? { ...filter, search: '', importance: '' } : now));
       const bookId = ['all', 'series'].includes(filter.book) ? null : filter.book;
       return createEvent({ projectId, manuscriptId: bookId }, text('untitled'), events.length);

@@ -18,7 +18,7 @@ const AMBER_800 = rgb(146, 64, 14);
 const PALE_DANGER = rgb(254, 205, 211);
 const PALE_SUCCESS = rgb(167, 243, 208);
 const PALE_WARNING = rgb(253, 230, 138);
-/** Text with too little contrast is blended with one of these two. */
+/** Text with too little contrast is blended with near-black or near-white. */
 const NEAR_BLACK = rgb(8, 8, 8);
 const NEAR_WHITE = rgb(247, 247, 247);
 
@@ -179,7 +179,7 @@ function applyThemeButtonTokens(element: HTMLElement, tokens: ThemeButtonTokens)
       element.style.setProperty(property, rgbToCssTriple(tokens[token as keyof ThemeButtonTokens]));
 }
 
-/** Leaves the previous tokens when the palette cannot be read. */
+/** Keeps the buttons' previous colours if the theme's colours can't be read. */
 export function applyThemeButtonTokensFromDocument(root: HTMLElement, appearance: string): void {
   const palette = readThemeSurfacePalette(getComputedStyle(root), appearance);
   if (palette) applyThemeButtonTokens(root, deriveThemeButtonTokens(palette));

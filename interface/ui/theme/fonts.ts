@@ -68,7 +68,7 @@ export function applyWorkspaceFontToDocument(id: string = readWorkspaceFontId())
   root.style.setProperty('--workspace-font', getWorkspaceFontCss(id));
 }
 
-/** If the storage refuses, it throws before anything has changed. */
+/** If local storage is full or disabled, this throws before the font has changed. */
 export function writeWorkspaceFontId(id: WorkspaceFontId): void {
   localStorage.setItem(STORAGE_KEY, id);
   applyWorkspaceFontToDocument(id);

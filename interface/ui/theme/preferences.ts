@@ -103,7 +103,7 @@ export function applyUiPreferencesToDocument(preferences: UiPreferences = readUi
   write('--ink-800', blendOver(primary, surface, INCREASED_SURFACE_BLEND));
 }
 
-/** If the storage refuses, it throws before anything has changed. */
+/** If local storage is full or disabled, this throws before anything has changed. */
 export function writeUiPreferences(preferences: UiPreferences, emitEvent = true): void {
   localStorage.setItem(STORAGE_KEY, JSON.stringify(preferences));
   applyUiPreferencesToDocument(preferences);
