@@ -55,6 +55,6 @@ export function setAppToolPluginEnabled(id: string, enabled: boolean): string[] 
   return setAppToolPluginIds(others.includes(id) ? others : [...others, id]);
 }
 
-/** The enabled features of a workspace, together with the tools of the installation. */
+/** The plugins enabled in a workspace, together with those enabled for all workspaces of this installation. */
 export const mergeWorkspaceAndAppPluginIds = (workspaceIds: readonly string[]): string[] =>
   mergePluginIds(splitPluginIdsByScope(workspaceIds).workspace, getAppToolPluginIds());

@@ -5,7 +5,7 @@ import { recordNightWindowWords } from './nightWindow';
 
 type ByDay = Readonly<Record<string, number>>;
 
-/** The `daily…` maps have the figures of each day. While `dateKey` is today, the `…Today` members count for today. */
+/** The `daily…` maps have the figures of each day, the `…Today` members those of the day `dateKey`. */
 export interface WritingHistoryStore {
   /** The day of the `…Today` figures, YYYY-MM-DD. */
   dateKey: string;

@@ -49,7 +49,7 @@ export function useLoaded<Value>(
     },
     replace(value: Value) {
       setHeld({ key: newest.current.key, value });
-      // The response to a request under way may contain the old value, but also other changes: load again.
+      // A response that is still to come may lack this change, but contain others. So load again instead of using it.
       if (newest.current.answered < newest.current.request) void actions.reload();
     },
   }).current;

@@ -14,7 +14,7 @@ export type BookStorySource = Pick<
   'characters' | 'locations' | 'events' | 'organizations' | 'items' | 'secrets'
 > & { documents: DocumentOutline[] };
 
-/** Equal for all mentions of the same record that were chosen from the same book. */
+/** Equal for mentions of the same record, if it was chosen from the records of the same book. */
 export const referenceMentionKey = (target: ReferenceMentionTarget): string =>
   JSON.stringify([target.projectId, target.manuscriptId, target.entityType, target.entityId]);
 

@@ -141,7 +141,7 @@ function rebuildAuthorImageFigure(attrs: string, inner: string): string {
   return `<figure${rest}${written.join('')}>${normalizeAuthorImageInnerHtml(inner)}</figure>`;
 }
 
-// A set, because the preview rebuilds each figure twice, and no class may be repeated.
+// Adds each class only once, although the preview rebuilds each figure twice.
 function fullPageClassName(attrs: string): string {
   const own = readAttribute(attrs, 'class')?.trim() || 'book-full-page-image';
   return [...new Set([...own.split(/\s+/), 'author-image-block', 'author-image-block--full'])].join(' ');

@@ -332,7 +332,7 @@ export class SaveSession {
     const saved = await this.lifecycle
       .save(id, () => this.ports.save(toSaveInput(id, documentType, snapshot)))
       .catch(() => undefined);
-    if (!this.lifecycle.isWritable(id)) return true; // being deleted: a rollback restores the draft
+    if (!this.lifecycle.isWritable(id)) return true; // the document is being deleted
     if (!saved) return false;
     if (this.drafts.get(id) === draft) this.drafts.delete(id);
     this.confirm(draft, saved.document);
