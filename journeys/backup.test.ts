@@ -25,7 +25,7 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   await enterText(page);
   await page.keyboard.type('The tide went out.');
 
-  // The backup is made before autosave has run.
+  // Makes a backup before autosave has run: it has to contain the sentence that was just typed.
   const { backup } = await page.evaluate(() => window.lorewick.workspace.createBackup());
   const chapter = (database: string) =>
     readDatabase(database, "SELECT content FROM documents WHERE title = 'Ebb'")[0]?.content;

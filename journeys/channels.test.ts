@@ -175,7 +175,7 @@ describe('the text that only the editor holds', () => {
     const refusal = 'Your last changes could not be saved. The workspace has been left open.';
     expect(await ask('workspace.create', { name: 'Elsewhere' })).toContain(refusal);
     expect(await ask('workspace.deleteDirectory', { workspacePath })).toContain(refusal);
-    // Simulates typing after the new workspace was created: its folder has to be deleted again.
+    // Simulates a text that can't be saved after the new workspace was created: the new folder has to be deleted.
     await page.evaluate(() => {
       let asked = 0;
       Object.assign(window, { __lorewickHasPendingSave: () => ++asked > 2 });

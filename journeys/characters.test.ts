@@ -35,7 +35,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   await press('Add your first character');
   await answer('Save');
   await page.waitForSelector('[role="dialog"] ::-p-text(Enter a character name.)');
-  await page.keyboard.type('Ysa Marrec'); // the name has the focus
+  await page.keyboard.type('Ysa Marrec'); // the name field has the focus
   await page.locator('[role="dialog"] [contenteditable="true"]').click();
   await page.keyboard.type('Born on the steps.');
   await answer('Save');

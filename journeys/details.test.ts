@@ -55,7 +55,7 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
   await page.keyboard.press('Escape');
   expect(await dialogs(page)).toBe(0);
 
-  // Opens another document at once: everything must be saved.
+  // Opens another document at once: the details of the first one must be saved.
   await openDocument(page, 'Ferries');
   expect(await stored('status, scene_type, paragraph_style, subtitle', 'Ebb')).toEqual([
     {

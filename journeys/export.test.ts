@@ -46,7 +46,7 @@ test('an author exports a book from its page', async () => {
   }
   const { text } = await extractText(new Uint8Array(readFileSync(join(folder, 'book.pdf'))));
   const numbers = text.map((page) => page.match(/^\d+$/m)?.[0]);
-  expect(numbers).toEqual([undefined, undefined, '3', '4']); // no numbers on the title page and the blank page after it
+  expect(numbers).toEqual([undefined, undefined, '3', '4']); // title page and blank page show no page number
 
   application.answerDialogs({ title: 'Save exported book', answer: join(folder, 'book.epub/no folder') });
   await press('Markdown (.md)');
@@ -77,7 +77,7 @@ test('the window asks before it ends an export, and nothing of it stays behind',
     { projectId, manuscriptId, format: 'pdf', outputPath: join(folder, 'book.pdf') } as const,
   );
   await expect.poll(printing).toHaveLength(1);
-  await application.pressClose(); // unanswered, the question about the running export means "Keep open"
+  await application.pressClose(); // asks about the running export; no answer means "Keep open"
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(printing()).toHaveLength(1);
   application.answerDialogs({ title: 'The Lorewick', answer: 1 });

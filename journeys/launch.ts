@@ -182,7 +182,7 @@ export class Application {
   async end(host: HostProcess): Promise<void> {
     if (host.process.exitCode !== null) return;
     await this.browser.close().catch(() => {});
-    host.process.kill(); // needed if the host has opened another browser meanwhile
+    host.process.kill(); // closing the browser ends the host, unless it has opened another one
     await host.ended;
   }
 

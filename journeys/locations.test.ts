@@ -186,7 +186,7 @@ test('a place has its people, its events and the ways from it, and leads to what
     { target: 'item', label: null },
   ]);
 
-  // Opens the item's own page, from the link and through the search.
+  // Opens the page of the linked item, first with a click on the link and then through the search.
   const isShown = () => page.waitForSelector('main article h2::-p-text(Lamp)');
   await page.locator('main li b::-p-text(Lamp)').click();
   await isShown();

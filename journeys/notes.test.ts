@@ -34,7 +34,7 @@ test('a note is written on its page and beside a chapter, and nothing typed is l
   await page.locator('[aria-label="Note title"]').fill('Tides');
   await page.locator('[aria-label="Note content"]').click();
   await page.keyboard.type('At noon');
-  // Leaves the note before autosave has run.
+  // Opens the note in the main editor before autosave has run: the text just typed must not be lost.
   await openDocument(page, 'Tides');
   await page.locator('main .editor-prose').click();
   await page.keyboard.press('End');

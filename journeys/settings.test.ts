@@ -58,7 +58,7 @@ test('what an author sets is there again after a restart', async () => {
 
   await press(page, 'Plugins');
   await says(page, 'Customize The Lorewick');
-  // Two changes at the same time, without waiting for the host.
+  // Disables two features at the same time, without waiting for the host in between.
   await page.evaluate(() => {
     for (const name of ['Items', 'Research']) {
       const label = [...document.querySelectorAll('main b')].find((text) => text.textContent === name);

@@ -139,7 +139,7 @@ test('text that a sync program has replaced by an older version keeps the window
   await application.page.evaluate(() => window.lorewick.project.create({ name: 'Saved' }));
   writeFileSync(file, older);
   rmSync(backups, { recursive: true });
-  writeFileSync(backups, ''); // a file, so that the folder can't be created
+  writeFileSync(backups, ''); // a file in its place keeps the backup folder from being created
   await application.pressClose();
   await new Promise((resolve) => setTimeout(resolve, 1000));
   expect(host.process.exitCode).toBeNull();

@@ -57,7 +57,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   const { open, press, row, type, reads, isInName } = handsOn(page);
   await startBook(application);
 
-  // The title of a new event has the focus. The author can go on typing while the field before is being saved.
+  // The title of a new event has the focus. The author can go on typing while the previous field is being saved.
   await open('Events');
   for (const title of ['The bell rings', 'Ilo drowns', 'Ysa steers away']) {
     await press('Add');

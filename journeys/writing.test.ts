@@ -138,7 +138,7 @@ test('keys keep to their line around the large letter that begins a chapter', as
   }, line.repeat(5));
   await enterText(page);
   await pressWithCtrl(page, 'Home');
-  // Polled below, because the editor updates its selection a moment after the key press.
+  // Returns where the caret is. The test polls it: the editor updates its selection a moment after the key press.
   const caret = () =>
     page.evaluate(() => {
       const { $head } = (document.querySelector('.editor-prose') as HTMLElement & { editor: Editor }).editor

@@ -27,7 +27,7 @@ export async function measure(): Promise<Measurement[]> {
       });
     const list = await compare(
       async (i) => {
-        change(i); // otherwise the list would come from a cache
+        change(i); // otherwise the list of documents would come from a cache
         ws.getDocuments(projectId);
       },
       async () => ws.database.rows(rows, { ':id': projectId }),

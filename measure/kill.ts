@@ -31,7 +31,7 @@ export async function killWhileSaving(times: number): Promise<{ failures: string
     for (let round = 1; round <= times; round++) {
       const reported = Math.max(changes, await saveUntilKilled(folder, Math.random() * 60));
       const state = inspect(join(folder, 'lorewick.db'));
-      // The change that was being saved may be complete. Everything else must be as the process has reported it.
+      // The file must have all changes that were reported as saved, and may have the one that was being saved.
       const expected = [reported, reported + 1].map((saved) => `ok ${saved} ${saved} ${saved}`);
       if (!expected.includes(state)) failures.push(`Round ${round}: reported ${reported}, found "${state}"`);
       changes = Number(state.split(' ').at(-1));
@@ -61,7 +61,7 @@ function saveUntilKilled(folder: string, delayMs: number): Promise<number> {
   });
 }
 
-/** Reads the file with the system's SQLite, not with the one that wrote it. */
+/** Checks a database file and counts its rows, with the system's SQLite and not with the one that wrote the file. */
 function inspect(path: string): string {
   const sql = `PRAGMA quick_check; SELECT count(*) FROM first; SELECT count(*) FROM second;
     SELECT coalesce(max(number), 0) FROM second;`;

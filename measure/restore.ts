@@ -123,7 +123,7 @@ const HALF_DONE: Record<string, (...paths: string[]) => void> = {
   },
 };
 
-/** Counts the changes to entries of `folder`, and kills this process in the middle of number `last`. */
+/** Counts the changes to entries of `folder`, and kills this process in the middle of change number `last`. */
 function killAtStep(last: number, folder: string): void {
   let step = 0;
   // Hides the worker scripts, so that no work is done in other threads, where its steps wouldn't be counted.

@@ -72,7 +72,7 @@ async function typeInto(page: Page): Promise<Typing> {
       },
       true,
     );
-    // The editor inserts the letter in this task. A message posted from a frame arrives after that frame is painted.
+    // The editor inserts the letter at "keypress". A message posted from the next frame arrives after it is painted.
     addEventListener(
       'keypress',
       () => {

@@ -28,7 +28,7 @@ await build({
         restoreWorker: join(root, 'host/workspace/restoreWorker.ts'),
         safetyWorker: join(root, 'host/safety/worker.ts'),
       },
-      output: { chunkFileNames: '[name]-[hash].js' }, // the host looks for its workers beside itself
+      output: { chunkFileNames: '[name]-[hash].js' }, // no "assets/": the host expects its worker scripts beside it
     },
   },
 });

@@ -65,7 +65,7 @@ export function getAIProviderWithoutKey(): AIProviderRecord {
 /** The provider with its decrypted API key in `apiKeyRef`, for requests to its server. */
 export async function getAppAIProvider(): Promise<AIProviderRecord> {
   const { keyFolder: _, ...provider } = store.state;
-  const otherKey = keyInMemory; // read before the `await`: after it, this may be another provider's key
+  const otherKey = keyInMemory; // read before the `await`: a save meanwhile may replace `keyInMemory`
   return { ...provider, apiKeyRef: (await decryptApiKey(provider.apiKeyRef)) ?? otherKey };
 }
 

@@ -15,7 +15,7 @@ function describe(error: Error): string {
 /** The log entry for a console call or an uncaught exception. A lone text isn't logged: it may name a book. */
 const describeCall = (values: unknown[]): string =>
   values
-    .filter((value) => typeof value !== 'string' || values.length > 1) // but a label before an error is logged
+    .filter((value) => typeof value !== 'string' || values.length > 1) // a text beside other values is only their label
     .map((value) => (value instanceof Error ? describe(value) : String(JSON.stringify(value))))
     .join(' ');
 

@@ -102,11 +102,11 @@ test('the AI provider that the author set up is carried over once, its key never
     encrypt: async () => Buffer.of(1),
     decrypt: async () => 'new key',
   };
-  // Without a keyring, the key isn't stored but read from the workspace at each start.
+  // Without a keyring, the API key isn't stored, but read from the old workspace at each start.
   for (const [start, secrets] of [NO_KEYRING, NO_KEYRING, keyring].entries()) {
     initAIProviderStore(old.path, secrets);
     expect(await migrateWorkspaceAIProvidersToAppStore(findWorkspacesInUse(old.path))).toBe(start === 0);
-    ensureAIProviderStoreSeeded(); // the last step of `migrateStores`
+    ensureAIProviderStoreSeeded(); // as `migrateStores` does last at each start
     expect(await getAppAIProvider()).toMatchObject({
       baseUrl: 'https://newer.example',
       apiKeyRef: 'new key',

@@ -187,7 +187,7 @@ async function readKeyAgain(): Promise<void> {
   });
 }
 
-/** A provider that the author has set up ranks above a default one; between equals, the one changed last. */
+/** An AI provider that the author has set up ranks above a default one; between equals, the one changed last. */
 function rankOf({ api_key_ref: key, provider_type: type, base_url: url, model, updated_at }: Row): number {
   const score =
     (key ? 100 : 0) +

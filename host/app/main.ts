@@ -15,7 +15,7 @@ async function fail(
   message: Parameters<typeof translate>[0] = 'The Lorewick could not start.',
 ) {
   const reason = error instanceof Error ? error.message : String(error);
-  console.error(shell.packaged ? error : reason); // a terminal shows the reason, the log file the stack trace
+  console.error(shell.packaged ? error : reason); // the packaged application logs the stack trace to a file
   const reopeningsBefore = reopenings;
   await shell.messageBox({
     kind: 'error',
@@ -47,7 +47,7 @@ async function run(): Promise<void> {
   if (shell.packaged) logErrorsToFile(appState.dataFolder, APP_VERSION);
   shell.onQuitRequest(() => end('flushAndQuitApp').catch(report));
   const window = openMainWindow();
-  window.catch(() => {}); // no unhandled rejection: `start` awaits `window` later
+  window.catch(() => {}); // prevents an unhandled rejection until `start` awaits `window`
   // Loads the code for quitting and images already now: an update that replaces the application deletes its files.
   const started = Promise.all([import('./startup'), import('./quit'), import('./mediaFiles')]).then(
     async ([startup]) => {

@@ -7,7 +7,7 @@ import {
 } from '../../shared/features/rules';
 import { JsonFileStore } from '../database/jsonFileStore';
 
-/** The tools that are switched for the whole installation; the other features belong to each workspace. */
+/** The tools enabled for all workspaces of this installation. Each workspace has its own list of other features. */
 interface PluginToolsState {
   /** If true, an empty list means that every tool is off. Otherwise it stands for the default tools. */
   configured: boolean;
@@ -25,7 +25,7 @@ function normalize(stored: unknown): PluginToolsState {
   return { configured: Boolean(configured), enabledToolIds: toolsAmong(candidates) };
 }
 
-/** An empty list stays empty: `migrateLegacyPluginIds` would turn it into the defaults. */
+/** Returns the tools among plugins. For an empty list, `migrateLegacyPluginIds` would return the default plugins. */
 const toolsAmong = (ids: readonly string[]): string[] =>
   ids.length === 0 ? [] : migrateLegacyPluginIds(ids).filter(isAppLevelToolPluginId);
 

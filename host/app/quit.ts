@@ -35,7 +35,7 @@ appState.shell.holdStartsWhile(() => closing !== null);
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
     await setInputEnabled(window, false);
-    // Saves only once the author has agreed to stop running tasks. After that, an unsaved form can still refuse.
+    // Saves only once the author has agreed to stop running tasks. An unsaved form can still keep the window open.
     const mayClose =
       (await mayStopTasks()) && (await saveBeforeClosing(window)) && !(await window.refusesClose());
     if (!mayClose) {
@@ -59,7 +59,7 @@ export async function flushAndQuitApp(): Promise<void> {
   try {
     const window = firstWindow();
     if (window && (await installWaitingUpdate(window))) return;
-    if (window && (await window.refusesClose())) return; // a form is unsaved; the close button checks this itself
+    if (window && (await window.refusesClose())) return; // an unsaved form keeps the window open
     if (window && !(await closeAfterSaving(window))) return;
     await finish();
   } finally {

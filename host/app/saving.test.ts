@@ -8,7 +8,7 @@ test.each<[string, boolean, (() => unknown) | 'no response']>([
   ['may be unsaved, as the page no longer responds', false, 'no response'],
 ])('text that %s', async (_, isSaved, hasPendingSave) => {
   const call = async (hook: string) => {
-    if (hook !== '__lorewickHasPendingSave') return; // the hook that saves resolves even if saving fails
+    if (hook !== '__lorewickHasPendingSave') return; // `__lorewickFlushPendingSave` resolves even if saving fails
     if (hasPendingSave === 'no response') throw new Error('The page did not answer.');
     return hasPendingSave();
   };

@@ -11,7 +11,7 @@ async function flushRendererPendingSave(window: ShellWindow): Promise<void> {
     await window.call('__lorewickFlushPendingSave', [], { timeoutMs: flushLimitMs }).catch(() => {});
 }
 
-/** If another program has replaced the library's file, keeps a copy of what was saved. False if that fails. */
+/** If another program has replaced the library's file, puts what this host saved into a copy. False if that fails. */
 async function keepWhatWasSaved(): Promise<boolean> {
   const { database } = appState;
   // A network drive that is off must not keep the window open.

@@ -119,7 +119,7 @@ async function switchNow(
   };
   const activateNext = async (next: LorewickDatabase) => {
     const snapshot = await activate(next);
-    await requireSavedText(window); // also text that was typed while the new workspace opened
+    await requireSavedText(window); // saves what was typed while the new workspace opened
     return snapshot;
   };
   const isOpen = open && !open.recoveryRequired && pathsMatch(open.workspacePath, workspacePath);
@@ -147,7 +147,7 @@ async function requireWorkspace(workspacePath: string): Promise<void> {
  */
 export async function requireSavedText(window: ShellWindow): Promise<void> {
   if (!appState.database || appState.database.recoveryRequired) return;
-  // The window may be lost while its dialog is open. A new one may have unsaved text, which `window` can't save.
+  // If the window has crashed, a new one has replaced it. That may have unsaved text, which `window` can't save.
   if (!window.alive) throw new Error('The window is gone.');
   if (!(await saveTypedText(window)))
     throw new Error('Your last changes could not be saved. The workspace has been left open.');

@@ -14,7 +14,7 @@ export interface Database {
   first(sql: string, params?: Params): Row | null;
   /** Returns the number in the first column of the first row. No row and null count as 0. */
   number(sql: string, params?: Params): number;
-  /** Rolls back what `change` did if it throws. It must be synchronous. */
+  /** Runs `change`, which must be synchronous, and rolls back what it did if it throws. */
   savepoint<T>(change: () => T): T;
   /** Counts the changes of rows since the database was opened. Rolling changes back doesn't count. */
   readonly changes: number;
@@ -346,7 +346,7 @@ export function rollBackHotJournal(file: Uint8Array, journal: Uint8Array): Uint8
     capi.sqlite3_js_posix_create_file(name, Uint8Array.from(bytes), bytes.length);
   const db = new sqlite.oo1.DB('/unfinished.db', 'w');
   try {
-    db.exec('PRAGMA schema_version'); // the first read rolls back the change
+    db.exec('PRAGMA schema_version'); // the first read makes SQLite roll back the unfinished change
     return capi.sqlite3_js_db_export(db);
   } finally {
     db.close();

@@ -49,8 +49,8 @@ export function getEnabledPluginIds(ws: WorkspaceDatabase): string[] {
 }
 
 /**
- * Converts stored ids of earlier versions to today's. Packs are groups of features. The oldest version had none, so a
- * list without any pack is converted and gets one, unless the author has switched all packs off.
+ * Converts the stored ids of enabled features to today's. Packs are groups of features. The oldest version had none, so
+ * a list without any pack is taken for one of that version, unless the author has switched all packs off.
  */
 function inCurrentScheme(ws: WorkspaceDatabase, ids: string[]): string[] {
   const isChosen = isPluginsConfigured(ws) && !ids.some((id) => getPackById(id) || isOlderSchemeId(id));
@@ -82,7 +82,7 @@ async function setPluginEnabled(
   try {
     ws.database.savepoint(() => togglePlugin(ws, pluginId, enabled));
   } finally {
-    await ws.persist(); // saves `plugins_configured` even if the id is unknown
+    await ws.persist(); // saves that the author has chosen features, even if `togglePlugin` throws
   }
   return getPluginPreferences(ws);
 }

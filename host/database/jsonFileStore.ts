@@ -53,7 +53,7 @@ function readJson(path: string): unknown {
   }
 }
 
-/** Replaces a file atomically. The temporary file needs no unique name, because only one host uses a data folder. */
+/** Replaces a file atomically. The temporary file needs no unique name: only one running program uses a data folder. */
 function replaceFileSync(path: string, text: string): void {
   const temporaryPath = `${path}.tmp`;
   mkdirSync(dirname(path), { recursive: true });

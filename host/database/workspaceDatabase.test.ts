@@ -183,7 +183,7 @@ describe('what somebody else wrote into the file', () => {
     await write('laptop again');
     await change('desktop again');
     expect(wordsIn(copy)).toBe('laptop\nlaptop again\n');
-    expect((await kept()).length).toBe(2); // the laptop has also kept a copy of the desktop's file
+    expect((await kept()).length).toBe(2); // the second is the laptop's copy of the desktop's file
   });
 
   test('is kept also when it comes in the middle of a save', async () => {
@@ -205,7 +205,7 @@ describe('what somebody else wrote into the file', () => {
     const write = await elsewhere('laptop');
     let written: Promise<void> | undefined;
     putBy(async (from, to) => {
-      await removeLeftOverTemporaryFiles(ws.databasePath); // as earlier versions do at each opening
+      await removeLeftOverTemporaryFiles(ws.databasePath); // as older program versions do when they open a library
       await new Promise<void>((begun) => {
         putBy(async (theirs, place) => {
           begun();

@@ -28,7 +28,7 @@ export class WorkspaceWriter {
     if (this.ownsContext) return operation();
     this.#pending++;
     const finished = this.#tail.then(() => this.#runNow(operation));
-    this.#tail = finished.catch(() => {}); // only the caller gets the error
+    this.#tail = finished.catch(() => {}); // a failure reaches its caller, and doesn't stop the queue
     return finished;
   }
 

@@ -55,7 +55,7 @@ function* zipPieces(entries: readonly ZipEntry[]): Generator<Uint8Array> {
     directory.push(
       header(['u32', 0x02014b50], ['u16', VERSION]),
       shared,
-      // No comment, first disk, no attributes.
+      // The entry has no comment, is on the first disk and has no attributes.
       header(['u16', 0], ['u16', 0], ['u16', 0], ['u32', 0], ['u32', offset]),
       name,
     );

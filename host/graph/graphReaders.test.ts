@@ -5,7 +5,7 @@ import { test } from '../storybible/testStory';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
 /*
- * Beside the story of testStory.ts: Ann (book A) knows the inn (A), Bo (all books) appears in chapters of A and B,
+ * Adds to the story of testStory.ts: Ann knows the inn (both in book A), Bo (all books) appears in chapters of A and B,
  * the note "n" belongs to chapter "a1". Items: "ring" in A, "rope" in no book.
  */
 const GRAPH = `

@@ -24,7 +24,7 @@ export function addReferenceGraphLayer(
   scope: { projectId: string; manuscriptId: string },
   story: BookStorySource,
 ): GraphSnapshot {
-  if (!entries.length) return base; // most books have none, and the code below sorts all nodes again
+  if (!entries.length) return base; // saves sorting all nodes again, as most books have no entries
   const nodes = new Map(base.nodes.map((node) => [getNodeKey(node.type, node.id), node]));
   const edges = [...base.edges];
   const mentioned = new Map<string, RecordRef>();

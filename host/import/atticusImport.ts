@@ -153,5 +153,5 @@ const insertAtticusDocument = (ws: WorkspaceDatabase, projectId: string, documen
     },
   );
 
-/** `direct`, because the import joins the write queue by itself, after the slow reading and downloading. */
+/** `direct` operations start outside the write queue. This one joins it after the slow reading and downloading. */
 export const atticusOperations = { coordinated: {}, direct: { importAtticusBackup } };

@@ -35,7 +35,7 @@ const writeNodes = (nodes: HtmlNode[]): string =>
       if (DROPPED_ELEMENTS.has(node.name) || isBlankLine(node)) return '';
       if (node.name === 'br') return '<br>';
       const body = writeNodes(node.children);
-      // A link without a scheme leads to a bookmark of the Word document, or to a file on the computer that wrote it.
+      // Keep only the text of links without a scheme: they lead to bookmarks in Word or to files on another computer.
       if (node.name === 'a')
         return /^[a-z]+:/i.test(node.attributes.href ?? '') ? writeLink(node, body) : body;
       return KEPT.has(node.name) && body ? writeElement(node.name, {}, body) : body;

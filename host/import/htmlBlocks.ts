@@ -90,7 +90,7 @@ function blocksOf(nodes: readonly HtmlNode[]): ImportBlock[] {
   );
 }
 
-/** Groups adjacent nodes for which `belongs` is true into lists. Other elements stay single. */
+/** Groups adjacent texts, and elements for which `belongs` is true, into arrays. Other elements stay single. */
 function runsOf(
   nodes: readonly HtmlNode[],
   belongs: (node: HtmlNode) => boolean,

@@ -74,7 +74,7 @@ async function convertFile(filePath: string): Promise<ConvertedFile | null> {
       wordCount: countWordsOfHtml(content),
     };
   } catch (cause) {
-    if (cause instanceof Error && 'syscall' in cause) throw cause; // a file system error names the cause itself
+    if (cause instanceof Error && 'syscall' in cause) throw cause; // a file system error's own message names the cause
     const advice = (cause as Error).message === TOO_LONG ? TOO_LONG : kind.advice;
     throw new Error(unreadable(filePath, advice), { cause });
   }

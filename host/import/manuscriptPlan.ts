@@ -110,7 +110,7 @@ class Outline {
     this.items.push(isInPart ? { ...item, parentPartIndex: this.#partIndex } : item);
   }
 
-  /** Whether the next block may be a part's subtitle: it follows the part's heading, and no metadata has the title. */
+  /** Whether the next block may be a part's subtitle: it follows the part's heading, and no comment has the title. */
   get awaitsSubtitle(): boolean {
     const part = this.#current;
     return part?.kind === 'part' && !part.partMetadata && this.#collected.length === 0;

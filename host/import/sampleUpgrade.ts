@@ -147,7 +147,7 @@ function cleanupPlaceholderCharacters(context: DemoSeedContext, registry: Regist
   }
 }
 
-/** Also deletes the character's links and formatted texts. */
+/** Deletes a character with its links and formatted texts. */
 export function removeCharacter(
   { run, removeCharacterRichText }: Pick<DemoSeedContext, 'run' | 'removeCharacterRichText'>,
   id: string,
@@ -166,7 +166,7 @@ function isPlaceholder(character: CharacterRecord): boolean {
   return PLACEHOLDER_NAMES.includes(name) || (name.includes('character') && isBlank(character));
 }
 
-/** Whether all text fields in a character's form are empty. Only text fields have a number as their `control`. */
+/** Whether all text fields of a character are empty: those whose `control` in `CHARACTER_FIELDS` is a number. */
 const isBlank = (character: CharacterRecord): boolean =>
   Object.entries<StoryField>(CHARACTER_FIELDS).every(
     ([field, { control }]) =>

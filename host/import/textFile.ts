@@ -31,7 +31,7 @@ const decodeAs = (encoding: string, bytes: Buffer): string =>
  */
 function decodeOldText(bytes: Buffer): string {
   const text = bytes.toString('latin1');
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: binary files are full of them
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters show that a file is binary
   if (/[\x00-\x08\x0e-\x19\x1b-\x1f]/.test(text)) throw new Error('This is no text.');
   // Only the classic Mac OS ended lines with a carriage return alone.
   if (text.includes('\r') && !text.includes('\n')) return decodeAs('macintosh', bytes);

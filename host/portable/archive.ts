@@ -72,7 +72,7 @@ export function archiveDeletedRevisions(data: PortableData, db: Database): Archi
   return archive;
 }
 
-/** What the activity log knows of deleted documents, by "project id:document id". */
+/** Facts about each deleted document and its deletion, from the activity log, by "project id:document id". */
 function deletionsIn(db: Database): Map<string, { document: object; deletion: object }> {
   const deletions = new Map<string, { document: object; deletion: object }>();
   for (const { id, kind, project_id, document_id, created_at, restore_payload } of archivedActivities(db)) {

@@ -24,7 +24,7 @@ export interface Asset {
   kind?: 'source';
 }
 
-/** Why a folder cannot be imported again; undefined when it holds everything. */
+/** Which kind of missing file prevents an import of the exported folder; undefined if no file is missing. */
 export function incompleteness(assets: readonly Asset[]): 'missing-originals' | 'missing-media' | undefined {
   if (assets.some(({ kind }) => kind === 'source')) return 'missing-originals';
   return assets.some(({ missing }) => missing) ? 'missing-media' : undefined;
@@ -66,7 +66,7 @@ export class FileCopies {
   async #during<T>(bucket: Bucket, work: () => Promise<T>): Promise<T> {
     const { stage } = this.#progress;
     this.#progress.stage = bucket === 'Media' ? 'media' : 'attachments';
-    const result = await work(); // after a failure `stage` isn't reset: the error message names it
+    const result = await work(); // if this fails, `stage` stays as it is: the error message names the stage
     this.#progress.stage = stage;
     return result;
   }
@@ -86,7 +86,7 @@ export class FileCopies {
       const path = join(folder, entry.name);
       if (entry.isDirectory()) await this.#walk(path, bucket, depth + 1);
       else if (!entry.isFile()) fail();
-      // Leaves out the system's files, as `.DS_Store`: it changes them in the copy too, so checksums would be wrong.
+      // Leaves out files such as `.DS_Store`: the system changes their copies too, so the checksums would be wrong.
       else if (!isSystemFile(entry.name)) await this.#copy(path, bucket);
     }
   }
@@ -153,7 +153,7 @@ export class FileCopies {
     });
   }
 
-  /** Writes a picture that a text contains as a data URL. */
+  /** Writes a picture, which a text contains as a data URL, to a file of its own. Returns the file's path. */
   async embedPicture(bytes: Buffer, extension: string): Promise<string> {
     const originalName = `Embedded-${hash(bytes).slice(0, 16)}.${extension}`;
     const file = `Media/${originalName}`;

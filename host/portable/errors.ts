@@ -38,7 +38,7 @@ export class PortableImportError extends Error {
     readonly stage: PortableImportStage,
     readonly code: PortableImportCode,
     cause?: unknown,
-    /** What `referenceTo` returned for the file that caused the failure. */
+    /** The file that caused the failure, as a hash of its path, which doesn't reveal its title. */
     readonly reference?: string,
   ) {
     const file = reference && /^[\da-f]{12}$/.test(reference) ? `:${reference}` : '';
@@ -88,7 +88,7 @@ function importCodeOf(stage: PortableImportStage, cause: unknown): PortableImpor
   return stage === 'validation' || stage === 'reconstruction' ? 'invalid-content' : 'io';
 }
 
-/** Details for developers. They are printed only if the program isn't packaged. */
+/** Details of a failed export, for developers. They are printed only if the program isn't packaged. */
 interface PortableExportDiagnostic extends Partial<PortableValidationDetails> {
   stage: PortableExportStage;
   code: PortableExportCode;

@@ -40,7 +40,7 @@ export class PortableFolder {
     if (bytes.length > LARGE) await this.#writing.finish(); // several large files at once could fill the memory
   }
 
-  /** Waits until everything is written. Nothing may be removed or moved before. */
+  /** Waits until all files are written. Call this before the folder is moved or removed. */
   finish(): Promise<void> {
     return this.#writing.finish();
   }

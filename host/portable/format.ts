@@ -8,7 +8,7 @@ interface TableSpecification {
   table: string;
   /** The first part of the records' portable ids, as in "character:1". */
   type: string;
-  /** The folder for the table's records. `layout.ts` chooses those of projects and documents. */
+  /** The folder for the table's records. For projects and documents, `layout.ts` chooses the folders. */
   folder: string;
   /** Columns that are written as readable text, each under a heading. */
   prose: readonly string[];
@@ -117,7 +117,7 @@ export const order = (row: PortableRow): string => String(Number(row.sort_order 
 
 // Texts
 
-/** Undoes `escapeText`. */
+/** Turns "&lt;", "&gt;" and "&amp;" back into the characters that `escapeText` has replaced. */
 export const unescapeText = (text: string): string =>
   text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&amp;', '&');
 
@@ -151,7 +151,7 @@ export function portableName(value: string, limit = 200): string {
     .normalize('NFC')
     .replace(/\s+/g, ' ')
     .trim()
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: file names may not hold them
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: file names may not hold control characters
     .replace(/[<>:"/\\|?*\u0000-\u001f\u007f]/g, '-')
     .replace(ENCODED, '-')
     .replace(/(?<![. ])[. ]+$/, '')
@@ -177,7 +177,7 @@ export function safePath(path: unknown): asserts path is string {
   const isSafe =
     isFilled(path) &&
     path.length <= LONGEST_PATH &&
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they hide where a path leads
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters hide where a path leads
     !/[\\:\u0000-\u001f]|%(?:2e|2f|5c|00)/i.test(path) &&
     path.split('/').every((part) => part !== '' && !/[. ]$/.test(part) && !RESERVED.test(part));
   if (!isSafe) fail();
@@ -195,7 +195,7 @@ export function sourceProvenance(value: unknown): Record<string, string> {
   return isValid ? (value as Record<string, string>) : fail('Imported source provenance is malformed.');
 }
 
-// Private metadata has one key a line, with its value as JSON. This is valid YAML, but without its aliases and tags.
+// Manifest, metadata and front matter have one key a line, with a JSON value: this is YAML without aliases and tags.
 
 const toJson = (value: unknown): string =>
   JSON.stringify(value).replaceAll('\u2028', '\\u2028').replaceAll('\u2029', '\\u2029');

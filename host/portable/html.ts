@@ -144,7 +144,7 @@ const isPlainStyle = (style: string): boolean =>
 
 const isPlainLink = (href: string): boolean => {
   const address = href.trim();
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: browsers skip them, so they can hide a scheme
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters can hide a scheme: browsers skip them
   return !/[\u0000-\u001f]/.test(href) && (!SCHEME.test(address) || WEB.test(address));
 };
 

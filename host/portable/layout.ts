@@ -40,7 +40,7 @@ class Layout {
   }
 
   run(archive: ArchiveMap): Map<string, string> {
-    this.#names.allocate('References', 'Index'); // reserved: a reference may have the title "Index"
+    this.#names.allocate('References', 'Index'); // for the list of references: one may be called "Index" too
     const isArchived = ({ id }: PortableRow) => archive.has(String(id));
     this.#layOutProjects();
     for (const { table, folder } of spec)

@@ -52,7 +52,7 @@ function pruneJson(
     try {
       value = JSON.parse(String(row.text));
     } catch {
-      continue; // the validation reports malformed JSON
+      continue; // leave malformed JSON as it is: the validation reports it
     }
     const pruned = JSON.stringify(prune(value, exists));
     if (pruned === JSON.stringify(value)) continue;

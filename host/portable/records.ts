@@ -59,7 +59,7 @@ export const isHtmlField = (table: string, field: string, row: PortableRow): boo
 /** Columns that aren't exported, because an import calculates them from the rest of the row. */
 export const DERIVED_COLUMNS: readonly string[] = ['word_count', 'search_text', 'display_sort'];
 
-/** A row's values without its prose. They say which prose fields are null, because in Markdown these look empty. */
+/** A row's values. Of a long text only whether it is null: the Markdown file has the text, but shows null as empty. */
 export function privateMetadata(table: string, row: PortableRow): Record<string, unknown> {
   const { type, prose } = specOf(table);
   const columns = Object.entries(row).filter(
@@ -113,7 +113,7 @@ export class RecordWriter {
   readonly #named: ReadonlySet<string>;
   #children: Map<unknown, PortableRow[]> | null = null;
 
-  /** `files` has the file of each portable id. Links show the titles of `named` records, the file names of others. */
+  /** `files`: each record's file, by portable id. `named`: ids of records whose titles links show, not file names. */
   constructor(
     data: PortableData,
     files: ReadonlyMap<string, string>,

@@ -35,7 +35,7 @@ test('what older versions left behind comes along: pictures within a text, and t
   expect(readFileSync(path, 'latin1')).toBe(PICTURE);
   const { workspacePath } = imported;
   const tags = imported.getTags();
-  // "north" became a tag in the upgrade, and the author has removed that since: it must not come back.
+  // The author has deleted the tag "north", made from an old tag text. The import must not make it from the text again.
   expect(tags.listTags({ workspacePath }).map(({ name }) => name)).toEqual(['Sea', 'Ω']);
   expect(tags.legacyUpgradeReview({ workspacePath })).toMatchObject({
     status: 'exceptions',

@@ -24,7 +24,7 @@ export async function readInside(root: string, steps: readonly string[], max: nu
     if (!stat.isFile() || stat.nlink !== 1 || stat.size > max) fail();
     const content = await file.readFile();
     if (content.length !== stat.size) fail();
-    if ((await realpath(path)) !== path) fail(); // the file was moved meanwhile
+    if ((await realpath(path)) !== path) fail(); // the file was moved while it was read
     return content;
   } finally {
     await file.close();
@@ -35,7 +35,7 @@ async function realPathInside(root: string, steps: readonly string[]): Promise<s
   const path = join(root, ...steps);
   const real = await realpath(path);
   if (real === path) return real; // the usual case: nothing in the path is a symbolic link
-  // The paths also differ, without danger, if a folder above `root` is a link or the system spells names differently.
+  // `real` may also differ harmlessly: a folder above `root` is a link, or the system spells names differently.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();
   return isLexicallyInside(real, await realpath(root)) ? real : fail();

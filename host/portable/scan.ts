@@ -210,7 +210,7 @@ class Scanner {
     this.#texts.set(path, content);
   }
 
-  /** Reads a listed file from the cache or the disk. Fails if it no longer has the checksum in the manifest. */
+  /** Reads a text file that the manifest lists, from the cache or the disk. Fails if it has changed meanwhile. */
   async #readText(path: unknown): Promise<string> {
     if (!isFilled(path) || !this.#isListed(path)) fail();
     const kept = this.#texts.get(path);
@@ -219,7 +219,7 @@ class Scanner {
     return hash(content) === this.#manifest.files[path]?.sha256 ? content.toString() : fail();
   }
 
-  /** Refuses unlisted files, except the system's and `.obsidian`. Names may differ in how a Mac stores accents. */
+  /** Refuses files missing in the manifest, except the system's and Obsidian's. Accents may be encoded as on Macs. */
   async #requireNothingElse(folder: string, depth: number): Promise<void> {
     if (depth > 16) fail();
     for (const entry of await readdir(posix.join(this.#root, folder), { withFileTypes: true })) {
@@ -354,7 +354,7 @@ class Scanner {
     }
   }
 
-  /** Checks the links in a page's front matter. Returns the text below without plain-text fields: these have none. */
+  /** Checks the links in a page's front matter. Returns the rest without plain-text fields, which can't have links. */
   async #readPage(path: string, plain: readonly { start: number; length: number }[]): Promise<string> {
     const text = await this.#readText(path);
     const top = text.startsWith('---\n') ? readFrontMatter(text) : { values: {}, end: 0 };

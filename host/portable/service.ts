@@ -222,7 +222,7 @@ export class PortableBackupService {
   }
 }
 
-/** An import refuses longer names, both in a portable folder and for the new workspace. */
+/** The maximum length of a workspace's name. An import refuses a folder with a longer one. */
 const LONGEST_NAME = 200;
 
 /** Shortens a name without cutting a surrogate pair in half. */

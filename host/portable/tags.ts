@@ -150,6 +150,6 @@ export function validatePortableLegacyUpgrade(value: unknown, data: PortableData
       return known && processedNames.every((name) => known.has(name));
     });
     if (isKnown) return state;
-  } catch {} // an invalid state is reported by the error below
+  } catch {} // the error below also reports a malformed upgrade state
   throw new PortableValidationError(issue('legacy-upgrade', 'legacy-upgrade'));
 }

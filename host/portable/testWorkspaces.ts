@@ -166,7 +166,7 @@ export const test = workspaceTest.extend<{ filled: LorewickDatabase; portable: P
 export const readManifest = (root: string): PortableManifest =>
   parsePortableYaml(readFileSync(join(root, '.lorewick/manifest.yaml'), 'utf8')) as never;
 
-/** Every row that becomes files, with the content of files in place of their paths, sorted by id. */
+/** All exported rows of a workspace as JSON, by table, with a hash of each file's content in place of its path. */
 export function everyRow({ database: db, workspacePath }: LorewickDatabase): Record<string, string[]> {
   const withFiles = (text: string) =>
     text
@@ -195,7 +195,7 @@ const richTexts = (db: Database): string[] =>
     .map(({ key, value }) => JSON.stringify([key, JSON.parse(String(value)).richHtml]))
     .sort();
 
-/** The rows of an imported workspace under the ids that they had before: within a table both have the same order. */
+/** An imported workspace's rows with their ids from before the export, matched by order, which an import keeps. */
 export function underOldIds(imported: LorewickDatabase, root: string): Record<string, string[]> {
   const { records } = readManifest(root);
   const { tags } = JSON.parse(readFileSync(join(root, PORTABLE_TAGS_PATH), 'utf8'));

@@ -46,7 +46,7 @@ const parse = (text: unknown): unknown => {
   }
 };
 
-/** Whether a link is allowed between two books: an item may only be linked to records of its own book, and to notes. */
+/** Whether a link keeps to one book, if it must: an item may only be linked to notes and to records of its own book. */
 export function keepsToBook(link: PortableRow, index: RecordIndex): boolean {
   const ends = [
     { type: link.source_type, id: link.source_id },

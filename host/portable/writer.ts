@@ -126,7 +126,7 @@ async function buildPortableMarkdown(
       ...(sourceWarnings.length && { sourceWarnings }),
     };
   } finally {
-    await rm(staging, { recursive: true, force: true }).catch(() => {}); // if this fails, a later export does it
+    await rm(staging, { recursive: true, force: true }).catch(() => {}); // if this fails, a later export removes it
     process.off('exit', removeAtEnd);
   }
 }
@@ -137,7 +137,7 @@ async function publish(root: string, destination: string, name: string): Promise
   for (let n = 1; ; n++) {
     const path = n === 1 ? wanted : `${wanted} - ${n}`;
     try {
-      await mkdir(path); // reserves the name
+      await mkdir(path); // an empty folder reserves the name for the export
     } catch (error) {
       if (systemCodeOf(error) === 'EEXIST') continue;
       throw error;
@@ -212,7 +212,7 @@ class PortableWriter {
   readonly #entries: RecordEntry[] = [];
   readonly #provenance: Record<string, string> = {};
   readonly #linkNotices: string[] = [];
-  /** The titles of pictures by the path of the copy, for notices: the author may not know the file's name. */
+  /** The titles of pictures, by the path of the copy. The list of missing files shows them beside the file names. */
   readonly #pictureTitles = new Map<unknown, string>();
   /** The formatted texts of story records, by table, id and column. */
   readonly #richTexts = new Map<string, string>();
@@ -264,7 +264,7 @@ class PortableWriter {
     const missingAssets = await this.#writeClosingFiles();
     this.#progress.stage = 'media';
     const after = await this.#workspaceFiles();
-    // Fail if pictures or attachments were changed meanwhile, as by a restore: the export would mix two states.
+    // Fail if pictures or attachments changed during the export, as by a restore: the folder would mix two states.
     if (![...before].every(([name, mark]) => after.get(name) === mark))
       fail('The workspace was restored during its export.');
     return { missingFiles: missingAssets.map(({ originalName }) => originalName), sourceWarnings };
@@ -292,7 +292,7 @@ class PortableWriter {
     this.#files.set(idFor('documents', note), file);
   }
 
-  /** Formatted texts that are current go to their records; older and damaged ones become notes. */
+  /** Assigns the current formatted texts to their story records. Outdated and damaged ones are exported as notes. */
   #takeRichTexts(): void {
     const { db, data } = this.#snapshot;
     const index = new RecordIndex(data);

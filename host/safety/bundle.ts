@@ -63,8 +63,8 @@ function isSupported(manifest: NativeBackupManifest): boolean {
 }
 
 /**
- * Fails if the files of a backup or restored workspace differ from its manifest, or if its database is damaged. But
- * `allowCorrupt` accepts a damaged database in the safety copy from before a restore, as the workspace's may have been.
+ * Fails if the files of a backup or restored workspace differ from its manifest, or if its database is damaged.
+ * With `allowCorrupt`, a safety copy from before a restore may have a damaged database, as the workspace may have had.
  */
 export async function verifyNativeDirectory(
   root: string,

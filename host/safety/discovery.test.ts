@@ -220,7 +220,7 @@ test('a start leaves its reasoning, and nothing else, in the data folder', async
     gate: { passed: true, failedChecks: [] },
   });
 
-  persistDiscoveryDiagnostics(data.write('no folder', ''), diagnostics); // a full disk must not stop a start
+  persistDiscoveryDiagnostics(data.write('no folder', ''), diagnostics); // fails to save, but must not throw
   expect(readDiscoveryDiagnostics(data.at('no folder'))).toBeNull();
 });
 

@@ -44,7 +44,7 @@ const HAS_FAILED: Record<string, (input: GateInput) => boolean> = {
   G6: ({ packaged, diagnosticsPresent }) => packaged && !diagnosticsPresent,
 };
 
-/** Checks that the author can't override by confirming an empty library. G1 is another if any library has writing. */
+/** The author's consent to start an empty library doesn't override these checks, nor G1 if any library has writing. */
 const NEVER_ACKNOWLEDGED = ['G2', 'G5', 'G6'];
 
 /** Returns the verdict, and records it for `isLibrarySafetyBlocked`. A failed check doesn't throw. */

@@ -96,7 +96,7 @@ export async function readRestoreJournal(workspacePath: string): Promise<Restore
       resolve(workspacePath),
     );
   } catch {
-    if (!hasRestoreJournal(workspacePath)) return null; // deleted meanwhile, because the restore has ended
+    if (!hasRestoreJournal(workspacePath)) return null; // the restore has ended and deleted its journal
     throw new Error(
       'The previous restore did not finish safely. Its recovery record needs assistance; your files have not been replaced.',
     );

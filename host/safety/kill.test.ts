@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 test('a restore killed at any step is finished or undone, also when that is killed in turn', {
   timeout: 120_000,
 }, async () => {
-  const outDir = resolve(`dist/test-restore-${process.pid}`); // the killed process needs plain JavaScript
+  const outDir = resolve(`dist/test-restore-${process.pid}`); // for the compiled code of the process to kill
   try {
     const options = { ssr: 'measure/restore.ts', outDir, target: 'node20' };
     await build({ configFile: false, logLevel: 'error', build: options });

@@ -187,7 +187,7 @@ function selectBackups(found: CheckedBackup[]): Backup[] {
   return best ? [...sound, { path: best.path, createdAt: best.createdAt, lost: best.lost }] : sound;
 }
 
-/** Removes imported backups that share no project with the library's own ones, if it has any: other people's books. */
+/** If the library has own backups, removes imported ones that share no project with them: those are of other books. */
 function withoutForeign(found: CheckedBackup[]): CheckedBackup[] {
   const isImported = ({ backup }: CheckedBackup) => basename(backup.path).startsWith(IMPORTED_PREFIX);
   const own = found.filter((one) => !isImported(one)).flatMap(({ projects }) => projects);
@@ -220,7 +220,7 @@ function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string):
     );
 }
 
-/** Leaves out backups of healthy libraries that aren't active: a restore would only take later writing from them. */
+/** Leaves out backups of healthy libraries that aren't active: restoring one would only lose later writing. */
 function restorable(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {
   const { activePath } = readConfigFile(userDataPath);
   return inOrderOfChoice(candidates, userDataPath).filter(
@@ -290,7 +290,7 @@ export async function findLatestBackup(userDataPath: string): Promise<BackupChoi
   return restorable(candidates, userDataPath)[0] ?? null;
 }
 
-/** Shows the folder of the best backup. If none passes its check, the author may still find a use for the files. */
+/** Opens the folder with the best backup. Even if none can be restored, the author may want the files. */
 export async function openBackupsFolder(
   userDataPath: string,
   desktop: Pick<RecoveryDesktop, 'openPath'>,

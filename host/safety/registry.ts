@@ -9,7 +9,7 @@ interface WorkspaceConfigFile {
   readable: boolean;
   /** Empty if no workspace is active. */
   activePath: string;
-  /** In stored order, with "" for invalid entries, because a candidate's id contains its index. */
+  /** In stored order, with "" for invalid entries: discovery identifies recent workspaces by their index here. */
   recentPaths: string[];
   /** The author's names for workspaces, by path. */
   names: Record<string, string>;

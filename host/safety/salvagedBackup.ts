@@ -77,7 +77,7 @@ interface Losses {
   lost: string[];
 }
 
-/** Finds what a backup has lost. Takes it for one of the workspace `ownRoot`, unless its files name another. */
+/** Finds what a backup has lost. It is taken for a backup of the workspace at `ownRoot`, unless it names another. */
 export async function findLosses(root: string, db: Database, ownRoot: string): Promise<Losses> {
   const manifest = await readNativeManifest(root, true);
   const files = await nativeFiles(root);
@@ -92,7 +92,7 @@ export async function findLosses(root: string, db: Database, ownRoot: string): P
   return { sourceRoot, missing, changed, lost: titlesOf(db, lost) };
 }
 
-/** The titles of the records to which files belong. Covers and imported articles are named by the document's id. */
+/** The titles of the records that files belong to. Files of covers and imported articles are named by document ids. */
 export function titlesOf(db: Database, names: string[]): string[] {
   if (names.length === 0) return [];
   const pictures = db.rows('SELECT file_path AS file, title FROM media_assets');
@@ -105,7 +105,7 @@ export function titlesOf(db: Database, names: string[]): string[] {
   return names.map((name) => titles.get(parse(name).name) || basename(name));
 }
 
-/** Leaves out what salvaging has titled "Recovered": such texts have new ids, and can't be found in other libraries. */
+/** Omits texts that salvaging has titled "Recovered": they have new ids, and can't be found in other libraries. */
 function textVersions(db: Database): TextVersion[] {
   return db
     .rows(

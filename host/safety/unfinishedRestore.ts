@@ -51,7 +51,7 @@ export async function cleanUp(journal: RestoreJournal): Promise<void> {
     writePhase({ ...journal, expected: undefined }, 'done'),
   );
   if (isAllBack) return remove(journal.oldPath);
-  // For files that can't be moved back. Not in "backups": a rename fails if that is a link to another drive.
+  // Gets the old files that couldn't be moved back. Not in "backups": that may be on another drive, where renames fail.
   const uncopiedPath = join(journal.workspacePath, `${basename(journal.snapshotPath)}-uncopied`);
   await renameWithRetry(journal.oldPath, uncopiedPath).catch(() => {});
 }

@@ -44,7 +44,7 @@ async function agreesToReplace(
   return answer === 1;
 }
 
-/** Dialogs on the screen. `pageOf` returns the window that draws messages and what the system has no dialog for. */
+/** Dialogs on the screen. `pageOf` returns the window that shows messages, and dialogs that the system lacks. */
 export function nativeDialogs(
   pageOf: (parent?: ShellWindow) => Promise<DialogPage | null>,
   isEnding = () => false,

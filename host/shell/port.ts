@@ -19,7 +19,7 @@ export interface Shell {
   windows(): ShellWindow[];
   /** `isLost` is true if nobody had closed the window: its browser or the page's process crashed or was killed. */
   onAllWindowsClosed(listener: (isLost: boolean) => void): void;
-  /** The system or a newer version asks the application to quit. The listener's promise settles if it doesn't quit. */
+  /** The system or a newer version asks the application to quit. `listener`'s promise settles only if it doesn't. */
   onQuitRequest(listener: () => Promise<void>): void;
   /** While `isClosing` returns true, a second start of the application waits to see whether this one ends. */
   holdStartsWhile(isClosing: () => boolean): void;
@@ -151,11 +151,11 @@ export interface ShellWindow {
   close(): void;
   focus(): void;
   onClosed(listener: () => void): void;
-  /** Called once the interface has loaded, even if that was before. */
+  /** Calls `listener` when the interface has loaded, or at once if it already has. */
   onFirstLoad(listener: () => void): void;
   /** The page wants to open an address in a new window. None opens; `listener` decides what to do with the address. */
   onOpenWindow(listener: (address: string) => void): void;
-  /** Starts a new search and returns its number, with which `onFound` reports. */
+  /** Starts a text search in the page and returns its number, which `onFound` reports with the results. */
   find(text: string, options: { forward: boolean }): number;
   stopFind(selection: 'keep' | 'clear'): void;
   onFound(listener: (report: FindReport) => void): void;

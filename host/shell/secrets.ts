@@ -5,7 +5,7 @@ const cipher = 'aes-256-gcm';
 const ivLength = 12;
 const tagLength = 16;
 
-/** Texts are encrypted with one random key, which alone lies in the system's keyring. */
+/** Encrypts texts with one random key. Only this key is stored in the system's keyring, not the texts. */
 export function keyringSecrets(): Secrets {
   let key: Promise<Buffer> | null = null;
 
@@ -30,7 +30,7 @@ export function keyringSecrets(): Secrets {
   }
 
   return {
-    // If there is no key yet, this writes one, because only writing fails without a keyring.
+    // Without a keyring, reading a key finds none, and only writing fails. So this writes one if there is none yet.
     available: () =>
       currentKey().then(
         () => true,

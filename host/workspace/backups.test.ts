@@ -98,7 +98,7 @@ test('A backup of another workspace finds its pictures in the one that it is res
   expect(ws.database.rows("SELECT content, source_path FROM documents WHERE type = 'article'")).toEqual([
     { content: album, source_path: join(outside, 'first.md') },
   ]);
-  // The deleted chapter had the same text as the book. Once restored, its picture must have the new path too.
+  // The deleted chapter had the same text as the book. When it is restored, its picture must be in this workspace too.
   const [deletion] = ws.database.rows("SELECT id FROM activity_events WHERE kind = 'deleted'");
   await ws.restoreActivity({ activityId: String(deletion?.id) });
   const texts = "SELECT DISTINCT content FROM documents WHERE type IN ('manuscript', 'chapter')";
@@ -138,7 +138,7 @@ test('An older backup of the database alone is restored, although one of its pic
   const [picture] = ws.database.rows(
     "SELECT file_path AS path FROM media_assets WHERE file_path LIKE '%media%'",
   );
-  // "exports" is the author's own folder here, although a workspace folder has the same name.
+  // The author's own "exports" folder, outside the workspace, must not be taken for the workspace's "exports".
   await tamper(
     ws,
     "UPDATE documents SET source_path = '/home/ann/exports/sea.docx' WHERE type = 'manuscript'",

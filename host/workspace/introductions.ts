@@ -28,7 +28,7 @@ function introduceFeatureOnce(ws: WorkspaceDatabase, feature: string, flag: stri
   writeWorkspaceSetting(ws, flag, 'true');
 }
 
-/** Marks the onboarding of a used workspace as complete. Not during other writes: `ws.database` may be a copy. */
+/** Marks the onboarding of a used workspace as complete. Skipped while `ws.database` may be a copy for reading only. */
 export function ensureOnboardingBackfill(ws: WorkspaceDatabase): void {
   if (ws.writesArePending || getWorkspaceSetting(ws, 'onboarding_complete') === 'true') return;
   const established = ws.database.number(`

@@ -11,5 +11,5 @@ export function migrateSchema(db: Database): void {
   repairNewsletterManuscriptKinds(db);
   backfillDocumentSortOrders(db);
   joinEditsInARow(db);
-  clearDanglingReferences(db, imageColumns); // an earlier repair may have left some, which prevent backups
+  clearDanglingReferences(db, imageColumns); // an old repair may have left references that prevent backups
 }

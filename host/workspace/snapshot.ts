@@ -25,7 +25,7 @@ import { ensureOnboardingBackfill } from './introductions';
 
 /** A workspace's content for the interface. Unreadable settings are left out, so that the books can still open. */
 export async function getWorkspaceSnapshot(ws: WorkspaceDatabase): Promise<WorkspaceSnapshot> {
-  // The settings file is read first: a wait between the readings of the database would make its parts inconsistent.
+  // The settings file is read first: during a wait between two readings of the database, that could change.
   const authorState = await readAuthorState(ws);
   ensureOnboardingBackfill(ws);
   const project = tryGetActiveProject(ws);

@@ -58,10 +58,10 @@ test('a workspace that is still being made does not take the place of the open o
 });
 
 test('a long list is shown short and kept whole', async () => {
-  for (let i = 0; i < 10; i++) await createAndOpen(`Book ${i}`);
+  for (let i = 0; i < 10; i++) await createAndOpen(`Book ${i}`); // the default workspace is the eleventh
   expect((await names()).slice(0, 2)).toEqual(['Book 9', 'Book 8']);
   expect(await names()).toHaveLength(8);
-  expect(JSON.parse(await readFile(registry(), 'utf8')).recentWorkspacePaths).toHaveLength(11); // 10 books, 1 default
+  expect(JSON.parse(await readFile(registry(), 'utf8')).recentWorkspacePaths).toHaveLength(11);
 });
 
 test('deleting the active workspace makes the next one active', async () => {

@@ -126,7 +126,7 @@ async function settleFailedRestore(ws: WorkspaceDatabase, safetyCopy: string, ca
       { cause },
     );
   }
-  // If there was no database before, the restored one must not stay open: the next save would write it.
+  // If the workspace had no database before the restore, closes the restored one: the next save would write it again.
   await ws.openFromFile().catch(() => ws.close());
   // On a full disk, deletes the safety copy, unless the restore was finished: then only this copy has the old content.
   if (status !== 'cleaned' && /\b(ENOSPC|EDQUOT)\b/.test(String(cause)))

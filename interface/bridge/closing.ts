@@ -22,7 +22,7 @@ function refuseUnload(event: Event): void {
 
 /** Whether an unsaved form refuses to be closed now. Such a form shows why. */
 function unloadRefused(): boolean {
-  if (releaseInput) document.body.inert = false; // or the form could not take the focus
+  if (releaseInput) document.body.inert = false; // in an inert page, the unsaved form could not take the focus
   dispatchEvent(new Event('beforeunload', { cancelable: true }));
   if (releaseInput && !isRefused) document.body.inert = true;
   return isRefused;

@@ -27,7 +27,7 @@ function chooseFiles(accept: string, multiple: boolean): Promise<File[]> {
     input.addEventListener('change', finish);
     input.addEventListener('cancel', finish);
     input.hidden = true;
-    document.documentElement.append(input); // keeps it from being garbage-collected while the dialog is open
+    document.documentElement.append(input); // outside the page, the input could be garbage-collected too early
     input.click();
   });
 }

@@ -41,12 +41,12 @@ export class FollowingTexts {
 
 /** Reads synchronously, which blocks the page. */
 function readSync(file: Blob): Uint8Array {
-  // Begins with a space, because a byte-order mark at the very start would override the charset.
+  // The space comes first, because a byte-order mark at the very start would override the charset.
   const address = URL.createObjectURL(new Blob([' ', file]));
   try {
     const request = new XMLHttpRequest();
     request.open('GET', address, false);
-    request.overrideMimeType('text/plain; charset=x-user-defined'); // one character for each byte
+    request.overrideMimeType('text/plain; charset=x-user-defined'); // makes the response one character for each byte
     request.send();
     const characters = request.responseText;
     const bytes = new Uint8Array(file.size);

@@ -1,6 +1,6 @@
 import type { HostDialog, HostDialogResult } from './shell';
 
-// Has its own styles: dialogs must also show before the interface's stylesheet is loaded.
+// The host's dialogs have their own styles, because they also show before the interface's stylesheet loads.
 const styles = `
   ::backdrop { background: rgb(7 8 13 / .72); }
   dialog { box-sizing: border-box; width: min(440px, calc(100vw - 32px)); padding: 24px; border-radius: 14px;
@@ -66,7 +66,7 @@ export function showHostDialog(options: HostDialog): Promise<HostDialogResult> {
       close(options.defaultButton);
     });
     dialog.addEventListener('cancel', () => close(options.cancelButton));
-    host.addEventListener('keydown', (event) => event.stopPropagation()); // keeps the interface's shortcuts off
+    host.addEventListener('keydown', (event) => event.stopPropagation()); // keys must not reach the page's shortcuts
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(styles);
     root.adoptedStyleSheets = [sheet];

@@ -8,7 +8,7 @@ import { installFrame } from './frame';
 import { showHostDialog } from './hostDialog';
 import { lorewick, receive, receiveFile } from './requests';
 
-// Set before the interface's own code loads: the first frame would otherwise always be dark.
+// The theme is set before the interface's own code loads: the first frame would otherwise always be dark.
 document.documentElement.dataset.theme = getStoredTheme() ?? '';
 
 const settings = globalThis.__lorewickShell;

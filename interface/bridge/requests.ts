@@ -36,7 +36,7 @@ export function receive(text: string, takeText = noTextFollows): void {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
     return;
   }
-  // Unpacked before the request is removed from `waiting`: if this throws, the host sends a failure for it.
+  // The response is unpacked before its request is removed from `waiting`: if this throws, the host sends a failure.
   const answer =
     'failure' in message || !message.documentsAt
       ? undefined

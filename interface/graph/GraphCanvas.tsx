@@ -65,7 +65,7 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
   });
 
   const hubKeys = useMemo(() => computeHubKeys(degrees), [degrees]);
-  // `gestures` can still have the key of a disc that was removed since the last event.
+  // Ignores a disc that was removed since the last event: `gestures` can still have its key.
   const ifShown = (key: string | null) => (key !== null && degrees.has(key) ? key : null);
   const activeKey = ifShown(gestures.keyboardKey) ?? ifShown(gestures.hoveredKey) ?? focusHighlightKey;
   const newest = useMemo(

@@ -40,7 +40,7 @@ export const Edges = memo(function Edges({ frame, thickness }: { frame: GraphFra
   );
 });
 
-/** In larger graphs the opacity changes without a transition, which would be too slow. */
+/** Discs fade in a transition only up to this number: with more, it would be too slow. */
 const MAX_FADING_DISCS = 300;
 
 /**

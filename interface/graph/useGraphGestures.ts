@@ -128,7 +128,7 @@ export function useGraphGestures(targets: GestureTargets) {
       },
       onPointerCancel: (event: PointerEvent) => endPress(event, false),
       onDoubleClick: () => lastPressedKey.current && onOpen(lastPressedKey.current),
-      // Only focus from the keyboard: a click focuses the disc too, and hovering would then highlight no other one.
+      // Ignores the focus that a click sets: as long as it lasted, hovering would highlight no other disc.
       onFocus: (event: FocusEvent) =>
         setKeyboardKey(event.target.matches(':focus-visible') ? focusedNode(event) : null),
       onBlur: () => setKeyboardKey(null),

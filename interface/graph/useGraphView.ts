@@ -75,7 +75,7 @@ export function useGraphView({ nodes, layout, pendingCenterKey, onCentered, cove
     if (isMeasured) startOver(layoutPositions);
   }, [layoutPositions, isMeasured]);
 
-  // This effect must follow the one that fits the graph: that one would undo the centring.
+  // The effect that centres a node must follow the one that fits the graph, which would undo the centring.
   const center = useEffectEvent((key: string) => {
     const point = positions.get(key);
     if (!point) return;

@@ -44,7 +44,7 @@ interface LivingBookshelfBook {
   goalPercent: number | null;
 }
 
-/** The longest book first. */
+/** All books for the bookshelf, the longest first. */
 export const buildLivingBookshelfBooks = (documents: Documents): LivingBookshelfBook[] =>
   getBookManuscripts(documents)
     .map(({ id, title, wordGoal }) => {

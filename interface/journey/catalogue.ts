@@ -68,7 +68,7 @@ export const JOURNEY_MAP_REGIONS: readonly JourneyMapRegion[] = data.regions;
 const getChainForMilestone = (milestoneId: string): MilestoneChain | null =>
   MILESTONE_CHAINS.find((chain) => chain.milestoneIds.includes(milestoneId)) ?? null;
 
-/** Null outside chains and for the first of a chain. */
+/** Null for a milestone that is in no chain, or the first in its chain. */
 export function getPreviousChainMilestoneId(milestoneId: string): string | null {
   const members = getChainForMilestone(milestoneId)?.milestoneIds ?? [];
   return members[members.indexOf(milestoneId) - 1] ?? null;

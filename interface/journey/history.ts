@@ -155,7 +155,7 @@ export class WritingSession {
   getDailyWritingStats = (dateKey: string): DailyWritingStats =>
     this.read().byKey.get(dateKey) ?? { dateKey, words: 0, minutes: 0, sessions: 0 };
 
-  /** Newest first, always with today. */
+  /** The figures of all days, newest first. Today is always included. */
   getAllDailyWritingStats = (): DailyWritingStats[] => [...this.read().byKey.values()];
 
   /** The last seven days, today last. */
@@ -245,7 +245,7 @@ export class WritingSession {
     });
   }
 
-  /** Ignored until the day has words: an open editor alone isn't writing. */
+  /** Minutes are ignored until the day has words: an open editor alone isn't writing. */
   recordWritingMinutes(delta: number): void {
     const databasePath = this.pathForRecording(delta);
     if (!databasePath) return;

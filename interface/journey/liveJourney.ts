@@ -36,7 +36,7 @@ export class LiveJourney {
     });
   }
 
-  /** Checks for new achievements, but only once characters and locations are counted. The first check unlocks none. */
+  /** Checks for new achievements once characters and locations are counted. The first check only stores a baseline. */
   synchronize(): void {
     if (!this.databasePath || !this.store.getState().storyBible) return;
     const bootstrap = !this.isBootstrapped;

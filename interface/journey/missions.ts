@@ -43,12 +43,12 @@ export interface JourneyMission {
   rewardLabelKey: string;
   progress: number;
   target: number;
-  /** Only for milestones. */
+  /** Only set if `kind` is "milestone". */
   milestoneId?: string;
   rarity?: MilestoneRarity;
 }
 
-/** By type of rule: its unit, whether missions show the unit, and how much may be missing for a near-unlock hint. */
+/** By type of milestone rule: unit, whether missions show it, and how much may be missing for a `NearUnlockHint`. */
 const UNITS: Readonly<Record<string, { unit: JourneyUnit; hintWithin?: number; isMissionUnit?: false }>> = {
   lifetime_words: { unit: 'words', hintWithin: 500 },
   project_words: { unit: 'words', hintWithin: 500 },

@@ -4,7 +4,7 @@ import type { WritingHistoryStore } from './history';
 
 interface MilestoneUnlockRecord {
   milestoneId: string;
-  /** ISO time. */
+  /** When the milestone was unlocked, as ISO time. */
   unlockedAt: string;
 }
 
@@ -43,15 +43,15 @@ export interface AuthorJourneyProfile {
   totalXp: number;
   /** Only `WritingSession` changes it. It is here because profile and history share one storage entry. */
   writingHistory?: WritingHistoryStore;
-  /** The result of `fingerprintInputs` at the last synchronization, to detect changes since. */
+  /** The result of `fingerprintInputs` in the last `syncAuthorJourney`, to detect changes since. */
   evaluatedInputs?: string;
   /** Credited words that haven't been converted into XP yet. */
   wordXpRemainder: number;
-  /** Oldest first; a repeated milestone stands here several times. */
+  /** Oldest first. A repeatable milestone can be listed several times. */
   unlocks: MilestoneUnlockRecord[];
   prestigeLevel: number;
   collectionRewardsClaimed: string[];
-  /** The day of the last daily fortune. */
+  /** The day on which the author last claimed the daily fortune. */
   claimedFortuneDate: string | null;
   seasonId: string;
   seasonXp: number;
@@ -88,7 +88,7 @@ const numberOr = (value: unknown) => (isFiniteNumber(value) ? value : 0);
 const textOrNull = (value: unknown) => (isText(value) ? value : null);
 const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-/** Removes invalid members. If all are valid, returns the stored object itself: copying thousands takes time. */
+/** Removes the invalid members of a stored object. Without any, returns the object itself: copying it can be slow. */
 function pick<Value>(stored: unknown, isKept: (value: unknown, name: string) => value is Value) {
   const members = Object.entries(objectOr(stored));
   const kept = members.filter((member): member is [string, Value] => isKept(member[1], member[0]));

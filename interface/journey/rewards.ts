@@ -41,7 +41,7 @@ export const applyWordXp = (
       }
     : { ...profile, wordXpRemainder };
 
-/** Adds as much XP as the cap allows. */
+/** Adds as much XP as the cap on bonus XP allows. */
 function applyBonusXp(
   profile: AuthorJourneyProfile,
   requestedXp: number,
@@ -148,7 +148,7 @@ export function getActiveDynamicTitleId(
   return isActive ? dynamicTitleId || null : null;
 }
 
-/** Counts the unlocks. The last milestone that gives a title sets the author's title. */
+/** Counts how often each milestone was unlocked. The last new one that gives a title sets the author's title. */
 export function applyMilestoneStats(
   profile: AuthorJourneyProfile,
   newlyUnlocked: readonly MilestoneDefinition[],
@@ -203,7 +203,7 @@ export function claimCollectionRewards(
 export const getCollectionXpApplied = (before: AuthorJourneyProfile, after: AuthorJourneyProfile): number =>
   after.cycleBonusXp - before.cycleBonusXp;
 
-/** The day counts as claimed even if the cap on bonus XP leaves no reward. */
+/** The fortune counts as claimed for the day even if the cap on bonus XP leaves no reward. */
 export function claimDailyFortune(
   profile: AuthorJourneyProfile,
   todayKey: string,

@@ -21,7 +21,7 @@ export interface MilestoneContext {
   currentStreak: number;
   longestStreak: number;
   wordsToday: number;
-  /** 0 if too few words were written today: an open editor earns nothing. The other minutes omit such days, too. */
+  /** 0 if too few words were written today: an open editor earns nothing. The other minute figures omit such days. */
   minutesToday: number;
   sessionsToday: number;
   maxDayWords: number;

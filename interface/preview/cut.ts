@@ -1,7 +1,7 @@
 /** Splits blocks that are longer than a page. */
 
 const SHORTEST_CUT_TEXT = 40;
-/** A text with fewer offsets than this isn't split. Its start, its end, and the ends of words and lines count. */
+/** A text is only split if it has at least this many offsets: its start, its end, and the ends of words and lines. */
 const MIN_CUT_OFFSETS = 4;
 const UNCUTTABLE = 'figure, img, hr';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, div, figure, pre, hr';

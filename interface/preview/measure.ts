@@ -37,7 +37,7 @@ export function createMeasuringPage(
   return {
     root,
     fits: (block) => {
-      // A block that is already there stays in place: after a small change, its new layout is cheap.
+      // A block that is already in `root` stays in place: after a small change, its new layout is cheap.
       if (root.firstChild !== block || root.childNodes.length !== 1) root.replaceChildren(block);
       return countFitting(root, height) === 1;
     },

@@ -12,7 +12,7 @@ import { getTerminologyFromPlugins } from './terminology';
 interface WorkingValues {
   /** How often `switchProject` was called: only the latest call may undo its switch in the host. */
   projectSwitches: number;
-  /** Rises with `applyWorkspaceSnapshot` and every feature change: an older response must not undo them. */
+  /** Rises when a snapshot is applied or a feature is switched on or off: an older response must not undo that. */
   pluginRevision: number;
   refreshesInFlight: number;
   /** Resolves when every refresh started so far has ended. */

@@ -89,7 +89,7 @@ async function addFirstChapter(ctx: SessionContext, choice: Choice, book: Docume
     })
     .catch((error) => {
       sayFailed(ctx, choice, error);
-      return null; // the book exists: its page opens instead
+      return null; // the book exists: its page opens instead of the chapter
     });
   takeDocuments(ctx, choice, chapter?.documents);
   openCreated(ctx, choice, {

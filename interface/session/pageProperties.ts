@@ -37,7 +37,7 @@ export interface SessionCallbacks {
   onOpenTag(tagId: string): void;
   onTagDeleted(): void;
   onDeleteDocument(documentId: string): Promise<void>;
-  /** Call this after a deletion: if only one document is left, `onDocumentsChanged` keeps the deleted one. */
+  /** Call this after a deletion: `onDocumentsChanged` takes a list of one document for an update, and removes none. */
   onDocumentDeleted(documentId: string): void;
   onWorkspaceRestored(snapshot: WorkspaceSnapshot): void;
   onDocumentSaved(document: DocumentRecord, documents?: DocumentRecord[]): void;
@@ -58,7 +58,7 @@ export interface SessionCallbacks {
   onAuthorFocusHandled(): void;
   onPendingInsertionApplied(result?: InsertionResult): void;
   onPendingChapterMetadataApplied(): void;
-  /** Resolves to the saved document, null if nothing was saved, "changed" if its words match none of `madeFrom`. */
+  /** The saved document; null if nothing was saved; "changed" if the author edited the text after the AI read it. */
   onApplyAIRevision(revision: {
     text: string;
     documentId: string;

@@ -18,7 +18,7 @@ export function applyWorkspaceSnapshot(
   const { workspacePath, project } = store.getState();
   if (workspacePath !== snapshot.workspacePath || project?.id !== snapshot.project?.id) forgetStoryLists();
   store.setState((state) => ({ ...readSnapshot(state, snapshot), ...also }));
-  work.pluginRevision += 1; // last: after this line, `loadWorkspace` ignores errors as outdated
+  work.pluginRevision += 1; // must come last: afterwards, `loadWorkspace` ignores errors as outdated
   return failure;
 }
 
@@ -87,7 +87,7 @@ export async function completeRecovery(ctx: SessionContext, snapshot?: Workspace
 
 /** Shows the home page, after a view has made the host open another workspace or project, or restore a backup. */
 export function restoreWorkspace(ctx: SessionContext, snapshot: WorkspaceSnapshot): void {
-  forgetStoryLists(); // a restored backup has the same folder and project, with other records
+  forgetStoryLists(); // even for the same project: a restored backup has other records
   const failure = applyWorkspaceSnapshot(ctx, snapshot, {
     activeBookId: null,
     selectedDocumentId: null,

@@ -90,6 +90,6 @@ function storeLastSeenVersion(storage: Storage, version: string): void {
   try {
     storage.setItem(LAST_SEEN_VERSION_KEY, version);
   } catch {
-    // The release notes of this version may be shown again.
+    // Local storage is full or disabled: this version's release notes may be shown again.
   }
 }

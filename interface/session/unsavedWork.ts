@@ -22,7 +22,7 @@ export interface AutosavedWork {
   autosave(): Promise<unknown>;
   /** The unsaved texts, for messages that name them. */
   texts?(): readonly UnsavedText[];
-  /** It has a debounce of its own. `saveRegularly` saves all other work every ten seconds. */
+  /** This work has a debounce of its own. `saveRegularly` saves all other work every ten seconds. */
   hasOwnDebounce?: true;
   /** For `pagehide`, after which nothing runs: sends its requests before it returns. Default: `autosave`. */
   saveAtOnce?(): void;
@@ -40,7 +40,7 @@ export interface UnsavedForm {
    * in a dialog don't have it: the dialog covers the page, so nobody can leave it.
    */
   mayLeave?(resume: () => void): boolean;
-  /** The author has pressed "Save": a closing window waits for the host's answer, then asks again. */
+  /** The author has pressed "Save": a closing window waits for the host's answer, then checks the form again. */
   readonly saving?: boolean;
   /** Saves a field that has no "Save" button, when the window closes before the field has lost the focus. */
   saveAtEnd?(): unknown;
@@ -92,7 +92,7 @@ export async function saveEverything(): Promise<boolean> {
   return !hasUnsavedText();
 }
 
-export const isFieldWriting = (): boolean => forms().some(({ isWriting }) => isWriting); // being saved, not typed in
+export const isFieldWriting = (): boolean => forms().some(({ isWriting }) => isWriting); // is a field being saved?
 
 /**
  * Whether the author may leave the page now. Forms are asked one by one until one refuses. If the author then saves or

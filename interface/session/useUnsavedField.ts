@@ -36,6 +36,6 @@ export function useUnsavedField<Control extends HTMLElement = HTMLInputElement>(
     if (!isChanged) resumeAfterSave.current?.();
     resumeAfterSave.current = null;
   }, [saving, isChanged]);
-  useEffect(() => () => resumeAfterSave.current?.(), []); // for fields that are unmounted once they are saved
+  useEffect(() => () => resumeAfterSave.current?.(), []); // leaves the page if the save has unmounted the field
   return field;
 }

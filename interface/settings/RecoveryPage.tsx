@@ -14,7 +14,7 @@ const REASONS: [RegExp, key: string][] = [
   [/Another program left changes/, 'recovery.halfChanged'],
 ];
 
-/** Describes the state of a workspace that could be opened. */
+/** The translation key of a text about a workspace that the author may open, e.g. that it is empty. */
 function offerOf({ isArriving, isReadableInPart, signals }: RecoveryCandidate): string {
   if (isArriving) return 'recovery.partlyThere';
   if (isReadableInPart) return 'recovery.readableInPart';

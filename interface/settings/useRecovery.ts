@@ -58,7 +58,7 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
       if (isLookingNow) return;
       isLookingNow = true;
       lastLook.current = look().catch(() => false);
-      isLookingNow = await lastLook.current; // stays true if the workspace is open: then no more checks are needed
+      isLookingNow = await lastLook.current; // stays true once the missing workspace is open: no more checks follow
     }, LOOK_EVERY_MS);
     return () => clearInterval(timer);
   }, [awaited, working, recovery, onRecovered]);

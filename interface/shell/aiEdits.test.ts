@@ -41,7 +41,7 @@ test('a revision becomes the content of a document that is not open', async () =
   expect(saved).toMatchObject({ content, wordCount: 5 });
   expect(state().documents.find(({ id }) => id === 'low-water-2')).toEqual(saved);
   expect([await revise('Ebb', undefined, 'gone'), await revise(' \n')]).toEqual([null, null]);
-  // Text with other words isn't replaced; text that only has other formatting is.
+  // A text whose words have changed since the AI read it isn't replaced; changed formatting doesn't matter.
   expect(await revise('Flood', '<p>Ebb</p>')).toBe('changed');
   expect(await revise('Flood', content.replace('rope', '<em>rope</em>'))).toMatchObject({ wordCount: 1 });
 });

@@ -65,7 +65,7 @@ export async function applyAIRevision(
     wordCount: text.match(/\S+/g)?.length ?? 0,
   });
   if (!answer) return null;
-  // Before `onSaved` updates the document list: its old word count is needed to credit the author's new words.
+  // Credits the author's new words. Must run before `onSaved` replaces the old word count in the document list.
   authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount, databasePath);
   onSaved(answer.document);
   return answer.document;
@@ -98,7 +98,7 @@ export function applyChapterMetadata(
     store.setState({ pendingChapterMetadata: { documentId, title, subtitle, nonce: Date.now() } });
 }
 
-/** The book of the open text, unless another one is active; without an open text, the active book. */
+/** The book for an AI request: that of the open text, or without one the active book. Null if the two differ. */
 const bookScope = (state: SessionState) =>
   resolveAIBookScope({
     documents: state.documents,

@@ -83,7 +83,7 @@ function install({ store, work }: SessionContext, input: InputBlocker): () => vo
     release(requestId) {
       if (!isCurrent(requestId)) return;
       work.nativeBackupRequestId = null;
-      withdrawQuestion(); // the host no longer waits for the author's answer, which must not discard changes now
+      withdrawQuestion(); // closes the question whether to discard unsaved changes: the backup no longer needs it
       input.unblock();
     },
   };

@@ -41,7 +41,7 @@ import {
   rewriteSelection,
 } from './aiEdits';
 
-/** The callbacks for one workspace. */
+/** The callbacks with which pages navigate, change documents and use the AI assistant, in one workspace. */
 export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
   const { store } = ctx;
   const { databasePath } = store.getState();

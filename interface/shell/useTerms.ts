@@ -2,7 +2,7 @@ import { useTranslation } from '../i18n';
 import { getTerminologyForSection, getTerminologyFromPlugins } from '../session/terminology';
 import { useSessionState } from './useSession';
 
-/** The words for books and chapters in the open project. */
+/** What books and chapters are called in the open project: in a blog, for example, chapters are "posts". */
 export function useTerms() {
   const t = useTranslation();
   const enabledPluginIds = useSessionState((state) => state.enabledPluginIds);
@@ -10,7 +10,7 @@ export function useTerms() {
   return getTerminologyFromPlugins(enabledPluginIds, projectType, t);
 }
 
-/** The words for the list page of a section: "Blog posts" always uses those of a blog. */
+/** What a section's list page calls books and chapters: "Blog posts" always uses the words for blogs. */
 export const useSectionTerms = (section: string) =>
   getTerminologyForSection(
     section,

@@ -17,7 +17,7 @@ function onKeyDown(event: KeyboardEvent): void {
   newest.close();
 }
 
-/** Adds a layer. Returns a function that removes it. */
+/** Makes Escape call `close`, unless a newer popup or dialog is open. Returns a function that ends this. */
 function claimEscape(close: () => void): () => void {
   const layer = { close };
   if (layers.length === 0) window.addEventListener('keydown', onKeyDown);
@@ -30,7 +30,7 @@ function claimEscape(close: () => void): () => void {
   };
 }
 
-/** Calls `close` on Escape while the component is mounted and `active`, unless a newer layer is open. */
+/** Calls `close` on Escape while the component is mounted and `active`, unless a newer popup or dialog is open. */
 export function useEscape(close: () => void, active = true): void {
   const onEscape = useEffectEvent(close);
   useEffect(() => (active ? claimEscape(() => onEscape()) : undefined), [active]);

@@ -4,12 +4,12 @@ import { giveFocus } from './giveFocus';
 /** A `ref` callback that scrolls a new element into view, e.g. the result of a button above it. */
 export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView?.({ block: 'nearest' });
 
-/** For every open layer, the element that had the focus before. */
+/** For every open popup or dialog, the element that had the focus before it opened. */
 const openers = new WeakMap<Element, Element | null>();
 
 /**
- * Restores the focus when a layer closes, unless another element has taken it. If the previous element is gone, such as
- * the menu item that opened a dialog, the focus returns to the button that opened the menu.
+ * Restores the focus when a popup or dialog closes, unless another element has taken it. If the previous element is
+ * gone, such as the menu item that opened a dialog, the focus returns to the button that opened the menu.
  */
 export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
   const [before] = useState(() => document.activeElement);
@@ -91,7 +91,7 @@ const focusable = (inside: Element): HTMLElement[] =>
     (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
   );
 
-/** A focus trap: the `onKeyDown` handler of a layer that Tab must not leave. */
+/** A focus trap: the `onKeyDown` handler of a dialog or popup that Tab must not leave. */
 export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   const layer = event.currentTarget;
   if (event.key !== 'Tab' || !layer.contains(event.target as Node)) return;

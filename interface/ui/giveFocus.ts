@@ -4,7 +4,7 @@
  */
 export function giveFocus(target: Element | null): void {
   if (!(target instanceof HTMLElement) || !target.isConnected) return;
-  // `target.focus()` would put the caret at the start of the text; the editor restores it.
+  // In a text editor, `target.focus()` would move the caret to the start; the editor's own method keeps its place.
   const { editor } = target as { editor?: { view: { focus(): void } } };
   if (editor) {
     editor.view.focus();

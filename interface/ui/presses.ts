@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
 
 /**
- * Handlers for a layer that may open under the pointer. They ignore the second click of the double click that opened
- * the layer.
+ * Handlers for a popup or dialog that may open under the pointer. They ignore the second click of the double click that
+ * opened it.
  */
 export function useDoubleClickGuard() {
   const hasBegun = useRef(false);

@@ -46,7 +46,7 @@ test.each([
   ['Alt+ArrowLeft(ArrowLeft)', 'linux', false],
   ['Cmd+t', 'darwin', false],
   ['Cmd+Alt+i', 'darwin', false],
-  // Shortcuts for editing and for closing the window, and plain characters
+  // The browser must get shortcuts for editing and for closing the window, and plain characters.
   ['Ctrl+ψ(KeyC)', 'linux', true],
   ['Ctrl+Shift+ArrowLeft(ArrowLeft)', 'linux', true],
   ['Ctrl+w', 'linux', true],

@@ -30,7 +30,7 @@ function fetchNode(platform) {
   return found;
 }
 
-/** Creates a folder with the application for one system. `linked`: Debian packages whose licences are added. */
+/** Creates a folder with the application for one system, and the licences of the Debian packages in `linked`. */
 export async function layOut(folder, { platform, program, linked }) {
   rmSync(folder, { recursive: true, force: true });
   const application = join(folder, 'resources/app');

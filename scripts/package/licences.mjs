@@ -31,7 +31,7 @@ export class LicenceList {
     this.#texts.set(`${name} ${version}`, [`Licence: ${license}`, ...texts].join('\n\n'));
   }
 
-  /** Adds all packages in a "node_modules" folder. */
+  /** Adds the licences of all packages in a "node_modules" folder. */
   addFolder(folder) {
     for (const name of readdirSync(folder)) {
       const path = join(folder, name);

@@ -33,7 +33,7 @@ export async function makePackage() {
   for (const name of ['.DirIcon', 'the-lorewick.png', 'resources/linux/the-lorewick.png'])
     cpSync(iconPath, join(folder, name));
   const source = join(root, 'scripts/package/runtime.c');
-  copyFileSync(source, join(folder, 'runtime.c')); // included so that users can link it with another version of libfuse
+  copyFileSync(source, join(folder, 'runtime.c')); // users can link this source with another version of libfuse
 
   const runtime = join(packageFolder, 'runtime');
   const libraries = ['squashfuse_ll', 'squashfuse', 'fuse3', 'zstd'].map((name) => `-l${name}`);

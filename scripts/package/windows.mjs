@@ -15,7 +15,7 @@ async function iconFile() {
   let offset = head.length + 16 * sizes.length;
   const table = pictures.map((picture, index) => {
     const entry = Buffer.alloc(16);
-    entry.writeUInt8(sizes[index] % 256, 0); // 0 stands for 256
+    entry.writeUInt8(sizes[index] % 256, 0); // in .ico files, 0 stands for 256 pixels
     entry.writeUInt8(sizes[index] % 256, 1);
     entry.writeUInt16LE(1, 4);
     entry.writeUInt16LE(32, 6);
@@ -27,7 +27,7 @@ async function iconFile() {
   return Buffer.concat([head, ...table, ...pictures]);
 }
 
-/** Writes the signed file that running copies read before they update themselves; only with LOREWICK_SIGNING_KEY. */
+/** Writes the signed file that installed applications read before an update. Only if LOREWICK_SIGNING_KEY is set. */
 async function signRelease(installer) {
   const { UPDATE_KEY } = await load('shared/identity.ts');
   const { releaseFile, requireSigned, signedText } = await load('host/safety/update/release.ts');
@@ -44,7 +44,7 @@ async function signRelease(installer) {
     type: 'pkcs8',
   });
   const release = { ...unsigned, signature: sign(null, signedText(unsigned), key).toString('base64') };
-  requireSigned(release, UPDATE_KEY); // fails for a wrong key, with which no copy would accept the update
+  requireSigned(release, UPDATE_KEY); // fails for a wrong key: no installed application would accept it
   writeFileSync(path, `${JSON.stringify(release, null, 2)}\n`);
 }
 

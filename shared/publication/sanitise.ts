@@ -190,7 +190,7 @@ function strictAddress(href: string): string {
   const legal = href
     .replace(/%(?![\da-f]{2})/gi, '%25')
     .replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]/g, encodeURIComponent);
-  // Brackets are allowed only in the host's name.
+  // In a URL, square brackets are allowed only in the server's address.
   const [host = legal] = /^.*?\/\/.*?\//.exec(legal) ?? [];
   const path = legal.slice(host.length).replace(/[[\]]/g, encodeURIComponent);
   const address = host + path;

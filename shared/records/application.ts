@@ -60,8 +60,8 @@ export interface LibraryNotice {
     | 'not-writable'
     | 'not-in-backup';
   /**
-   * For "changed-elsewhere", the copy of the version that isn't in the library now; for a loss, the damaged file or
-   * backup, which is kept. For the other kinds, the library that can't be written or the backup that is incomplete.
+   * For "changed-elsewhere", a copy of the replaced version of the library. For kinds that end in "-lost", the damaged
+   * backup or a copy of the damaged library. For "not-writable", the library. For "not-in-backup", the backup.
    */
   path: string;
   /** Titles of lost or damaged texts and names of lost files, as far as they are known. */

@@ -15,7 +15,7 @@ import { foldText } from '../text/fold';
 export interface StoryEntityMentionItem {
   id: string;
   label: string;
-  /** The text to insert, if it differs from the label: that may add an alias or a date. */
+  /** The text to insert, if it differs from the label, which may add an alias or a date. */
   name?: string;
   entityType: LinkEntityType;
   color?: string;

@@ -7,7 +7,7 @@ const ENTITIES: Record<string, string> = {
   '&#39;': "'",
 };
 
-/** Replaces tags up to the last ">". After it there are none, but the pattern would search the rest for each "<". */
+/** Replaces tags in HTML. Skips the text after the last ">", which has none: with many "<", a search would be slow. */
 export function replaceTags(html: string, tag: RegExp, text: string): string {
   const end = html.lastIndexOf('>') + 1;
   return html.slice(0, end).replace(tag, text) + html.slice(end);

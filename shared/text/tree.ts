@@ -24,8 +24,8 @@ export const containsElement = (nodes: readonly HtmlNode[], name: string): boole
   nodes.some((node) => isElement(node) && (node.name === name || containsElement(node.children, name)));
 
 /**
- * Whether an element is a scene break. In older and imported documents only its text may show that, and the editor
- * recognizes those by the same rules.
+ * Whether an element is a scene break, by the same rules as in the editor. In older and imported documents, only its
+ * text may show that it is one.
  */
 export const isSceneBreak = (element: HtmlElement): boolean =>
   element.name === 'p' &&

@@ -36,7 +36,7 @@ async function launch(version: string, service = { applicationKey: 'key', addres
 }
 
 const addressOf = (listening: Server) => `http://127.0.0.1:${(listening.address() as AddressInfo).port}/`;
-/** Requests aren't awaited, so this gives those that shouldn't be sent the time to arrive. */
+/** Waits until an event that is sent by mistake would have arrived, because `track` doesn't wait for its request. */
 const settle = () => new Promise((done) => setTimeout(done, 100));
 const names = () => received.map(({ name }) => name).sort();
 

@@ -3,7 +3,7 @@ import { getAppPreferences, initAppPreferencesStore, setAppPreferences } from '.
 import { ANALYTICS_SERVICE, AnalyticsClient } from './client';
 import { AnonymousAnalyticsGate } from './gate';
 
-/* The author's consent to anonymous analytics, and the events about the start, which wait for the analytics client. */
+/* The author's consent to anonymous analytics, and the events about a start, which wait until the client is ready. */
 
 let client = new AnalyticsClient(ANALYTICS_SERVICE);
 const gate = new AnonymousAnalyticsGate((name, properties) => client.track(name, properties));

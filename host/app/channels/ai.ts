@@ -14,7 +14,7 @@ import type { Sender } from './sender';
 const reportUse = ({ providerType }: AIProviderRecord) =>
   trackAnonymousEvent({ name: 'ai_used', mode: providerType === 'api' ? 'cloud' : 'local' });
 
-/** The interface gets the provider without its API key. */
+/** The interface gets the AI provider without its API key. */
 export const ai: Handlers<Sender>['ai'] = {
   getProvider: getAIProviderWithoutKey,
   saveProvider: async (input) => ({ provider: await saveAppAIProvider(input) }),

@@ -6,7 +6,7 @@ type Environment = Record<string, string | undefined>;
 
 const TIME_LIMIT_MS = 5000;
 
-/** What the start of an AppImage adds before and after the user's environment variables. */
+/** The texts that the start of an AppImage adds before and after the values of the user's environment variables. */
 const additions = (appDir: string): Record<string, [before: string, after: string]> => ({
   XDG_DATA_DIRS: [
     `${appDir}/usr/share/:./share/:/usr/share/gnome:/usr/local/share/:/usr/share/:`,

@@ -17,7 +17,7 @@ const LOCK_NAME = '.install-lock';
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const OWNER_MAY_RUN = 0o100;
 
-/** The running copy, and the user for whom it may install itself. */
+/** The running AppImage, and the user for whom it may install itself. */
 interface AppImageContext {
   home: string;
   dataHome?: string;

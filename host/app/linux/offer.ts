@@ -8,7 +8,7 @@ import type { ManagedAppImage } from './managedAppImage';
 
 interface OfferDesktop {
   readonly version: string;
-  /** Returns a new installer for each call; null if this copy can't install itself. */
+  /** Returns a new installer for each call; null if the running AppImage can't install itself. */
   manager(): Promise<ManagedAppImage | null>;
   /** The language for requests that don't name one. */
   locale(): AppLocale;
@@ -47,7 +47,7 @@ export class LinuxInstallOffer {
     }
   }
 
-  /** A call while an offer is shown gets the result of that one. */
+  /** Shows the offer to install. Further calls while it is open return the same promise. */
   offerLinuxInstall(locale?: unknown): Promise<LinuxInstallStatus> {
     this.running ??= this.offer(isAppLocale(locale) ? locale : this.desktop.locale()).finally(() => {
       this.running = null;
@@ -55,7 +55,7 @@ export class LinuxInstallOffer {
     return this.running;
   }
 
-  /** Waits for a running installation. Call this before the process ends, or its lock blocks later ones. */
+  /** Waits for a running installation. Call this before the process ends: a lock file left behind blocks others. */
   async whenInstalled(): Promise<void> {
     await this.installing.catch(() => {});
   }

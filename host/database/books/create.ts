@@ -20,7 +20,7 @@ interface ManuscriptInput {
   coverImagePath?: string | null;
 }
 
-/** Creates a book. The caller persists. */
+/** Creates a book. The caller has to call `persist`. */
 export async function writeManuscript(
   ws: WorkspaceDatabase,
   input: ManuscriptInput,
@@ -60,7 +60,7 @@ async function append(
   document: NewDocument & { parentId: string },
 ): Promise<DocumentResult> {
   const { parentId, projectId } = document;
-  // The parent may have been deleted since the author opened the menu. The document would belong to no book.
+  // The parent may have been deleted meanwhile. The new document would then belong to no book.
   if (requireDocumentNode(ws, parentId).projectId !== projectId)
     throw new Error(`Document not found: ${parentId}`);
   const sortOrder = getNextSortOrder(ws, projectId, parentId);

@@ -50,7 +50,7 @@ export function collectDocumentDescendantIds(
     if (siblings) siblings.push(document);
     else children.set(document.parentId, [document]);
   }
-  const visited = new Set([parentId]); // damaged data may contain a cycle
+  const visited = new Set([parentId]); // in damaged data, a document may be its own ancestor
   const descendantsOf = (id: string): string[] =>
     (children.get(id) ?? []).flatMap((child) => {
       if (visited.has(child.id)) return [];

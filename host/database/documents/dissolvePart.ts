@@ -15,7 +15,7 @@ export function dissolvePart(ws: WorkspaceDatabase, part: DocumentNode, nodes: D
   if (
     book?.type !== 'manuscript' ||
     book.projectId !== part.projectId ||
-    childCount !== children.length || // some children belong to another project
+    childCount !== children.length || // the part has children in another project
     !children.every(({ type }) => MOVABLE.includes(type))
   ) {
     throw new Error("Cannot safely preserve this Part's children.");

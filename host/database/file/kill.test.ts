@@ -5,7 +5,7 @@ import { build } from 'vite';
 import { expect, test } from 'vitest';
 
 test('a kill in the middle of saving loses nothing that was reported as saved', async () => {
-  const outDir = resolve(`dist/test-kill-${process.pid}`); // for a build: the killed process can't run TypeScript
+  const outDir = resolve(`dist/test-kill-${process.pid}`); // gets the JavaScript of the process to kill
   try {
     await build({
       configFile: false,

@@ -54,7 +54,7 @@ export function restoreRows(db: Database, deleted: DeletedRows): void {
   db.run(`UPDATE items SET image_media_id = NULL WHERE ${isDangling('image_media_id', 'media_assets')}`);
 }
 
-/** Moves a link to the log entry that will restore its missing end: that of a document, or of an item's book. */
+/** Stores a link in the log entry of the deletion that took one of its ends: a document, or an item with its book. */
 const postponeLink = (db: Database, link: Row, missingId: Stored): void =>
   db.run(
     `UPDATE activity_events SET restore_payload = json_set(restore_payload, '$.rows.links[#]', json(:link))

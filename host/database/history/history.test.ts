@@ -27,7 +27,7 @@ describe('Revisions', () => {
   test('are the twenty last texts, and a restored one can be taken back', async ({ ws }) => {
     const { chapter } = await startBook(ws);
     for (let i = 1; i <= 25; i++) {
-      if (i === 20) vi.setSystemTime(0); // a computer whose clock has lost its battery
+      if (i === 20) vi.setSystemTime(0); // the clock falls back to 1970, as when its battery is empty
       await write(ws, chapter.id, `<p>${i}</p>`);
     }
     await write(ws, chapter.id, '<p>25</p>');

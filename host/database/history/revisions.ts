@@ -5,7 +5,7 @@ import { mapDocumentRevision } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { logDocumentActivity } from './activity';
 
-const KEPT_REVISIONS = 20; // each autosave of a changed text adds one, so they may cover only minutes
+const KEPT_REVISIONS = 20; // each autosave of a changed text adds one, so 20 may cover only minutes
 // Not sorted by time: if the clock was set back, each new revision would count as the oldest, and be deleted at once.
 const NEWEST_FIRST = 'WHERE document_id = :id ORDER BY rowid DESC LIMIT :limit';
 

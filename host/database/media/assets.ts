@@ -33,7 +33,7 @@ function getMediaAssetByFilePath(
   return row && mapMediaAsset(row);
 }
 
-/** Adds a file to the project's media library, unless it is already there. The caller persists. */
+/** Adds a file to the project's media library, unless it is already there. The caller has to call `persist`. */
 export const registerMediaAsset = (
   ws: WorkspaceDatabase,
   asset: NewAsset,
@@ -62,7 +62,7 @@ export function writeMediaAsset(
   return getMediaAssetById(ws, id);
 }
 
-/** Throws if the record of a character, place or the like can't use the image. */
+/** Throws unless `imageId` is null or the id of an image in the project's media library. */
 export function validateEntityImage(ws: WorkspaceDatabase, imageId: unknown, projectId: string): void {
   if (imageId === null) return;
   if (typeof imageId !== 'string') throw new Error('Invalid entity image.');

@@ -87,7 +87,7 @@ export function readFitted(path: string, bounds: Size): Promise<Buffer> {
 }
 
 async function fit(data: Buffer, bounds: Size): Promise<Buffer> {
-  if (!typeOfBytes(data)) return data; // such as an SVG, which has no pixels
+  if (!typeOfBytes(data)) return data; // an SVG, for example, has no pixels to scale down
   try {
     const image = await decode(data);
     const { autoOrient, orientation = 1, hasAlpha, pages = 1 } = await image.metadata();
@@ -109,7 +109,7 @@ async function readSource(workspacePath: string, source: string): Promise<Buffer
 
 /** Decodes an image with small errors too, but no incomplete one. Rotates photos as their metadata says. */
 async function decode(data: Buffer) {
-  const { default: sharp } = await import('sharp'); // loading it would delay the start of the application
+  const { default: sharp } = await import('sharp'); // a static import would delay the start of the application
   return sharp(data, { failOn: 'error' }).autoOrient();
 }
 

@@ -10,7 +10,7 @@ import { isLexicallyInside } from '../registry/workspacePaths';
 export function findInWorkspace(workspacePath: string, filePath: string): string | null {
   try {
     const root = realpathSync(workspacePath);
-    // First compares the texts: looking for a file on another computer, Windows sends the author's login there.
+    // First compares the paths as texts: to find a file on another computer, Windows sends the author's login there.
     if (!isLexicallyInside(filePath, workspacePath) && !isLexicallyInside(filePath, root)) return null;
     const file = realpathSync(filePath);
     return isLexicallyInside(file, root) && statSync(file).isFile() ? file : null;

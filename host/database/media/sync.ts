@@ -7,7 +7,7 @@ import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { registerMediaAsset } from './assets';
 import { isPathInsideWorkspace } from './bookCovers';
 
-/** Adds the workspace's images that the project's covers and texts use to its media library. The caller persists. */
+/** Adds to a project's media library the workspace's images that its covers and texts use. Call `persist` after it. */
 export async function writeUsedImages(ws: WorkspaceDatabase, projectId: string): Promise<void> {
   for (const path of usedImages(ws, projectId)) {
     if (isPathInsideWorkspace(ws, path) && (await exists(path))) {

@@ -11,7 +11,7 @@ import { holdsTexts, readTables, type SalvagedTable } from './tables';
 
 /** How badly a library is damaged. 'passages-lost': parts of texts are lost. 'texts-lost': whole texts are lost. */
 type Damage = 'none' | 'mended' | Loss; // 'mended': the file is damaged, but nothing is lost
-type Loss = 'history-lost' | 'passages-lost' | 'texts-lost'; // 'history-lost' includes tags, links and settings
+type Loss = 'history-lost' | 'passages-lost' | 'texts-lost'; // 'history-lost': history, tags, links or settings lost
 
 export const isLoss = (damage: Damage): damage is Loss => damage !== 'none' && damage !== 'mended';
 

@@ -26,7 +26,7 @@ export const REFERENCES: Readonly<Record<string, string>> = {
   parent_location_id: 'locations',
 };
 
-/** Columns that say where a record belongs. They are skipped here: salvaging recreates missing projects and books. */
+/** Columns that say where a record belongs. `references` lacks them: salvaging recreates missing projects and books. */
 const PARENT_COLUMNS = ['project_id', 'parent_id'];
 
 /** Tables that may refer to deleted records, because the records can be restored. */

@@ -11,7 +11,7 @@ const FILES = {
     '../../../node_modules/@fontsource/literata/files/literata-{latin,latin-ext,greek,greek-ext}-{400-normal,400-italic,700-normal}.woff2',
     { eager: true, query: '?inline', import: 'default' },
   ),
-  // Last in the list: where several faces have a letter, browsers take it from the one declared last.
+  // These Greek capitals come last: if several fonts of a family have a letter, browsers use the one declared last.
   ...import.meta.glob(
     '../../../shared/publication/literata/greek-capitals-{400-normal,400-italic,700-normal}.woff2',
     { eager: true, query: '?inline', import: 'default' },

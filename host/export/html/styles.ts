@@ -26,7 +26,7 @@ const printRules = (
     'body',
     `font-family: ${fontFamily}; font-size: ${fontSize}; line-height: ${lineHeight}; color: #111; margin: 0; padding: 0`,
   ],
-  // Browsers print no backgrounds or images in a page's margin. Newer ones support a padding on each page instead.
+  // Browsers print no background in a page's margin. Those that can repeat a padding on each page get that instead.
   [
     '@supports (box-decoration-break: clone) { @page',
     `margin: 0 } .print-unit { padding: ${PAGE_MARGIN}; box-decoration-break: clone }`,

@@ -28,7 +28,7 @@ export interface PreUpdateBackupResult {
   error?: string;
 }
 
-/** The folders of all candidates that exist on a responsive drive, each once. */
+/** The folders in which libraries may be, each once. Missing ones and those on unresponsive drives are left out. */
 const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]): string[] => [
   ...new Set(
     candidates

@@ -93,7 +93,7 @@ test.each([
 test.each([
   ['linux', 'x64', APP_IMAGE],
   ['darwin', 'x64', `${UPDATES}The%20Lorewick-1.10.0-mac-x64.dmg`],
-  ['darwin', 'arm64', APP_DOWNLOAD_URL], // the version document says that this installer is for x64
+  ['darwin', 'arm64', APP_DOWNLOAD_URL], // `document` wrongly declares the arm64 installer as x64
   ['linux', 'arm64', APP_DOWNLOAD_URL],
   ['win32', 'x64', APP_DOWNLOAD_URL],
 ])('on %s with %s the browser opens the right page', async (platform, arch, address) => {

@@ -28,7 +28,7 @@ export interface UpdateDesktop {
   mainWindow(): { readonly alive: boolean; send(event: string, payload: unknown): void } | null;
 }
 
-/** Finds newer releases, downloads and installs them. The application has one instance. */
+/** Finds newer releases, downloads and installs them. */
 export class Updater {
   private progress: UpdateDownloadProgress = { state: 'idle', percent: 0, error: null };
   private pendingInstallOnQuit = false;

@@ -33,7 +33,7 @@ export function profileOf(dataFolder: string, program: string): string {
 
 const isRecord = (value: unknown): value is Preferences => typeof value === 'object' && value !== null;
 
-/** Keeps stored values: they may be the author's choice. */
+/** Adds the wanted preferences that aren't stored yet. Stored ones stay: they may be the author's choice. */
 function addMissing(stored: Preferences, wanted: Preferences): void {
   for (const [name, value] of Object.entries(wanted)) {
     const present = stored[name];

@@ -127,7 +127,7 @@ export class PageConnection {
         const message = { id, answer: isLong ? outline : packed, documentsAt: path };
         await (isLong ? this.deliverLong(encode(message), texts, context) : this.deliver(message, context));
       } catch (error) {
-        // The page may not have received this list, so the next one is sent whole.
+        // The page may not have received this list of documents, so the next list is sent whole.
         if (this.documents === documents) this.documents = new SentDocuments();
         throw error;
       }

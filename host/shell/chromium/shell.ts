@@ -16,7 +16,7 @@ import { ChromiumWindow } from './window';
 export function chromiumShell(): Shell {
   const standIn = new StandInFile(switches.standIn);
   let window: ChromiumWindow | null = null;
-  /** Resolves when the window that opens shows the interface, or can't. */
+  /** Resolves when the window that is being opened shows the interface, or fails to. */
   let windowReady: Promise<void> = Promise.resolve();
   let isEnding = false;
   let dataFolder = '';
@@ -53,7 +53,7 @@ export function chromiumShell(): Shell {
     if (!isSecondStartWaiting && !isClosing() && compareVersions(version, ownVersion) > 0) {
       isQuittingForNewer = true;
       quit().finally(() => {
-        isQuittingForNewer = false; // the application is still running, for example because a form is unsaved
+        isQuittingForNewer = false; // only reached if the application didn't quit, as with an unsaved form
       });
     }
     const mayEnd = isQuittingForNewer || isClosing();

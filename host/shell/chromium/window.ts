@@ -80,14 +80,14 @@ export class ChromiumWindow implements ShellWindow {
     this.id = lastId;
     [this.browser, this.page, this.targetId, this.profile] = [browser, page, targetId, profile];
     maximizeAsBefore(page, profile).catch(() => {});
-    // The ID of a page is also the ID of its top frame.
+    // Passes the page's ID as the ID of its top frame: they are the same.
     this.connection = new PageConnection(page, targetId, join(profile, 'answers'), (channel, args) =>
       this.receive(channel, args),
     );
     browser.pipe.browser.on('Target.targetDestroyed', ({ targetId: gone }) => {
       if (gone !== targetId) return;
       this.hasPage = false;
-      // Headless browsers, and all on macOS, keep running without a window.
+      // Headless browsers, and all on macOS, don't end by themselves when their last window closes.
       browser.end().catch(() => {});
     });
     this.ended = browser.ended.then((end) => {
@@ -233,7 +233,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   close(): void {
-    this.isLost = false; // after a crash while the window closes, no new one may open
+    this.isLost = false; // a window that is being closed isn't replaced after a crash
     void (async () => {
       if (!this.hasPage) return;
       this.hasPage = false;

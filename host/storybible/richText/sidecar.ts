@@ -8,7 +8,7 @@ import {
 import type { Database } from '../../database/engine';
 import { parseJson } from '../../database/rows/readers';
 
-/** Prefixes of keys in the workspace settings: for formatted fields, and for copies of unusable ones before a save. */
+/** Prefixes of setting keys: for formatted fields, and for copies of unusable ones that a save has replaced. */
 const ENTITY_RICH_TEXT_NAMESPACE = 'entity_rich_text:';
 export const ENTITY_RICH_TEXT_RECOVERY_NAMESPACE = 'entity_rich_text_recovery:';
 

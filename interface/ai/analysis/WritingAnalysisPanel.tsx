@@ -123,7 +123,7 @@ export function WritingAnalysisPanel(panel: WritingAnalysisPanelProps) {
     return documents.find((document) => document.id === id)?.title;
   }
 
-  /** Changes with the documents in the scope. Saving the open one doesn't count: its text is compared by itself. */
+  /** A key that changes with the analysed documents. Saves of the open one don't count: its text itself is compared. */
   function scopeKey(): string {
     const versionOf = ({ id, updatedAt }: DocumentRecord) => `${id}:${id === documentId ? '' : updatedAt}`;
     return `${scope}:${sources.map(versionOf).join()}`;

@@ -34,7 +34,7 @@ export async function findEntityLinks(assistant: Assistant): Promise<void> {
   await assistant.request(t('ai.assistant.entityLinksLinkFailed'), find, { answer: null });
 }
 
-/** Links the candidates to the reviewed document, and removes them from the review. */
+/** Links characters and locations to the chapter that mentions them, and removes them from the list of proposals. */
 export async function linkEntities(
   { store, surroundings }: Assistant,
   candidates: readonly StoryEntityLinkCandidate[],

@@ -16,7 +16,7 @@ const estimateMainMenuHeight = (): number => 6 * MAIN_MENU_ITEM_HEIGHT + MAIN_ME
 const clampHorizontal = (left: number, width: number): number =>
   Math.max(VIEWPORT_MARGIN, Math.min(left, window.innerWidth - width - VIEWPORT_MARGIN));
 
-/** If the menu fits on both sides, the preferred one; else the side where it fits, or the one with more room. */
+/** If the menu fits above and below its button, `prefersAbove` decides; else it opens where there is more room. */
 function shouldOpenAbove(anchor: Rectangle, height: number, prefersAbove = true): boolean {
   const above = anchor.top - VIEWPORT_MARGIN - MENU_GAP;
   const below = window.innerHeight - anchor.bottom - VIEWPORT_MARGIN - MENU_GAP;
@@ -37,7 +37,7 @@ export const getMainMenuStyle = (trigger: Rectangle, menuHeight: number) => ({
   ...getMainMenuVerticalStyle(trigger, menuHeight > 0 ? menuHeight : estimateMainMenuHeight()),
 });
 
-/** To the right of the row, or to its left if the submenu would leave the window. */
+/** Places a submenu to the right of its menu item, or to the left if it would leave the window. */
 function getSubmenuHorizontalStyle(anchor: Rectangle): { left: number } {
   const right = anchor.right + SUBMENU_GAP;
   if (right + SUBMENU_WIDTH <= window.innerWidth - VIEWPORT_MARGIN) return { left: right };
@@ -45,7 +45,7 @@ function getSubmenuHorizontalStyle(anchor: Rectangle): { left: number } {
   return { left: left >= VIEWPORT_MARGIN ? left : clampHorizontal(right, SUBMENU_WIDTH) };
 }
 
-/** Aligned with the row's top, else with its bottom, else with the bottom of the window. */
+/** Aligns a submenu with the top of its menu item, else with the item's bottom, else with that of the window. */
 function getSubmenuVerticalStyle(anchor: Rectangle, height: number): VerticalStyle {
   if (height <= window.innerHeight - anchor.top - VIEWPORT_MARGIN) return { top: anchor.top };
   if (height <= anchor.bottom - VIEWPORT_MARGIN) return { bottom: window.innerHeight - anchor.bottom };

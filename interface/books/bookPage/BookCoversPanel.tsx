@@ -26,7 +26,7 @@ export function BookCoversPanel({
   const [choosing, setChoosing] = useState<BookCoverRole | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
-  const isAssigning = useRef(false); // a ref, since a double click comes before the next render
+  const isAssigning = useRef(false); // a ref, because a second click can come before a new state is rendered
   const chooseLabel = (role: BookCoverRole) => t(paths[role] ? 'book.covers.replace' : 'book.covers.choose');
 
   async function assign(role: BookCoverRole, mediaId: string | null) {

@@ -59,7 +59,7 @@ function CreateBook({
   const [isCreating, setIsCreating] = useState(false);
   const unsavedForm = useUnsavedForm({
     saving: isCreating,
-    // If there is no "Cancel", typed text doesn't count: the window couldn't be closed until a book is created.
+    // Without "Cancel", typed text doesn't count as unsaved: it would keep the window open until a book is created.
     isUnsaved: () => allowDismiss && (title !== defaultTitle || subtitle !== ''),
   });
   const titleInput = useRef<HTMLInputElement>(null);

@@ -78,7 +78,7 @@ test('a save goes once, a closing window waits for it, and what is typed meanwhi
   act(() => document.querySelector('form')?.requestSubmit());
   expect(savePartDetails).toHaveBeenCalledExactlyOnceWith({
     ...{ projectId: 'p', manuscriptId: 'book', partId: 'part', label: ' Part One ' },
-    ...{ title: 'The Salt Road', includeDescription: false }, // the stored description may have formatting
+    ...{ title: 'The Salt Road', includeDescription: false }, // no description, because it wasn't edited
   });
   expect([mayLeave(), mayClose()]).toEqual([false, true]);
   await expect(answerQuestion(true)).rejects.toThrow('Nothing is asked.');

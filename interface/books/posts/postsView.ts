@@ -15,7 +15,7 @@ import type { ManuscriptOrder } from '../library/manuscriptOrder';
 
 export type PostsVariant = 'blog' | 'newsletter';
 
-/** The section of the translations with a variant's texts. */
+/** The part of the translation keys that differs between the pages of posts and of newsletter issues. */
 type PostsCopyKey = 'posts' | 'newsletters';
 export const pageCopyKey = (variant: PostsVariant): PostsCopyKey =>
   variant === 'newsletter' ? 'newsletters' : 'posts';

@@ -152,7 +152,7 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
 interface AddMenuProps {
   terms: Terminology;
   onAddChapter: () => void;
-  /** `onAdded` closes the menu once the page is created. */
+  /** Creates a part, and then calls `onAdded`, which closes the menu. */
   onAddPart: (onAdded: () => void) => void;
   onAddSection: (kind: SectionKind, onAdded: () => void) => void;
 }

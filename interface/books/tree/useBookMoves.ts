@@ -68,7 +68,7 @@ export function useBookMoves<Target extends DropTarget>(
       },
       onDragOver(event: DragEvent<HTMLElement>) {
         const found = findTarget(event);
-        setTarget(found); // null also removes the drop indicator
+        setTarget(found); // if null, no drop indicator is shown
         if (found) event.preventDefault();
       },
       onDrop(event: DragEvent<HTMLElement>) {

@@ -64,7 +64,7 @@ export function CommentSelectionToolbar({
       editor.off('transaction', closeWhenGone);
       if (!editor.isDestroyed) setPendingRange(editor, null);
     };
-    // The callbacks are left out of the dependencies: a new one would replace the passage by the selection.
+    // Must not run when a callback changes: the selection would then replace the passage being commented on.
   }, [editor, openComposer]);
 
   if (!selection) return null;
@@ -90,7 +90,7 @@ export function CommentSelectionToolbar({
         tone="plain"
         icon={existingCommentId ? MessageSquare : MessageSquarePlus}
         className={styles.open}
-        onMouseDown={(event) => event.preventDefault()} // keeps the selection
+        onMouseDown={(event) => event.preventDefault()} // keeps the text selected during the click
         onClick={() =>
           existingCommentId ? onActivateExistingComment(existingCommentId) : onOpenComposerChange(true)
         }

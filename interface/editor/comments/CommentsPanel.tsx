@@ -53,7 +53,7 @@ function CommentList({
     const choice = choose();
     try {
       await window.lorewick.comments.delete({ commentId });
-      if (choice.isLast()) list.current?.focus(); // the "Delete" button had the focus, and disappears
+      if (choice.isLast()) list.current?.focus(); // the focused "Delete" button disappears with its comment
       onCommentDeleted?.(commentId);
       changed();
     } catch {
@@ -203,7 +203,7 @@ function CommentDraft({
     if (body.trim() === '') return;
     try {
       await window.lorewick.comments.update({ commentId: comment.id, body: body.trim() });
-      if (readDraft(comment.id) === body) cancel(); // stays open if more was typed during the save
+      if (readDraft(comment.id) === body) cancel(); // if more was typed during the save, the edit goes on
       onSaved();
     } catch {
       showToast(t('editor.comments.saveFailed'), 'error');

@@ -23,7 +23,7 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
     records.listeners = { onChanged: panel.onCommentsRefresh, onFailed: showFailure };
   });
 
-  // Set when a comment is activated in the text: it is in view already, and the caret must not move.
+  // Set when a comment is activated in the text: its passage is in view, so neither page nor caret may move.
   const isInView = useRef(false);
   const activate = (commentId: string) => {
     isInView.current = true;
@@ -70,7 +70,7 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
       return isAwaited;
     } catch (error) {
       showFailure();
-      throw error; // keeps the composer open
+      throw error; // the rejection keeps the form for the new comment open
     }
   }
 

@@ -51,7 +51,7 @@ const commentOf = (marks: readonly Mark[]): string | null =>
 export const readCommentId = (node: Node): string | null =>
   isAuthorImage(node) ? node.attrs.commentId || null : commentOf(node.marks);
 
-/** The id of the comment on the text before or after a position: a click gives one between two letters. */
+/** The id of the comment at a position in the text. It lies between two letters: either may have the comment. */
 export function commentAt(doc: Node, position: number): string | null {
   const place = doc.resolve(position);
   return commentOf([...place.marks(), ...(place.nodeBefore?.marks ?? []), ...(place.nodeAfter?.marks ?? [])]);

@@ -112,7 +112,7 @@ export class CommentRecords {
       await window.lorewick.comments.restore(comment).catch(() => missing.add(id));
     }
     if (missing.size === 0) return;
-    // Forgets the ids of comments that weren't restored: the next save takes their marks for new ones, and retries.
+    // Forgets the comments that couldn't be restored, so that the next save tries to restore them again.
     const remaining = [...(this.stored.get(documentId) ?? [])].filter((id) => !missing.has(id));
     this.stored.set(documentId, new Set(remaining));
     this.listeners?.onFailed();

@@ -12,13 +12,13 @@ interface Edit {
 const STRAY = [
   /^[^\S\n]+/u,
   /[^\S\n]+(?=$|,)/u,
-  /(?<![.\s])[^\S\n]+(?=\.(?![.\p{L}\p{N}]|\s\.))/u, // before a full stop, but not in " .38" or ". . ."
+  /(?<![.\s])[^\S\n]+(?=\.(?![.\p{L}\p{N}]|\s\.))/u, // a space before a full stop, but not in " .38" or ". . ."
 ];
 const DOUBLED = [/[^\S\n]{2,}/u, /\t/u];
 const MISSING = [
-  /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // after a comma, but not in 1,000 and Greek "ό,τι"
-  /(?=[\p{L}\p{N}])(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})/u, // after ";", "!", "?" or dots, but not dots that begin a word
-  /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // before a new sentence, but not in p.m. and J.R.R.
+  /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // no space after a comma, except in 1,000 and Greek "ό,τι"
+  /(?=[\p{L}\p{N}])(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})/u, // no space after ";", "!", "?" or dots, but not in "...and"
+  /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // no space before a new sentence, except in p.m. and J.R.R.
 ];
 const anyOf = (patterns: RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
 /** Web and e-mail addresses: their punctuation is not corrected. */

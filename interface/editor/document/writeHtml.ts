@@ -8,7 +8,7 @@ let container: HTMLElement | undefined;
 function writeBlock(block: Node): string {
   const cached = cache.get(block);
   if (cached !== undefined) return cached;
-  // In a separate document, where the browser doesn't try to load images.
+  // The element belongs to a separate document, in which the browser doesn't load images.
   container ??= document.implementation.createHTMLDocument().createElement('div');
   const serializer = DOMSerializer.fromSchema(block.type.schema);
   container.replaceChildren(serializer.serializeNode(block, { document: container.ownerDocument }));

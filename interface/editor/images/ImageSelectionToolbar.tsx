@@ -111,7 +111,7 @@ function ImageControls({
             hideLabel
             label={t(`editor.image.selection.${name}AriaLabel`)}
             placeholder={t(`editor.image.selection.${name}Placeholder`)}
-            {...tooltip(t(`editor.image.selection.${name}AriaLabel`))} // once it has text, the placeholder is gone
+            {...tooltip(t(`editor.image.selection.${name}AriaLabel`))} // names the field when its placeholder is gone
             value={image[name]}
             onChange={(text) => editor.commands.updateAuthorImage({ [name]: text })}
           />

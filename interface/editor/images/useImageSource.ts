@@ -28,7 +28,7 @@ export function useImageSource(
       if (asset?.filePath) onPathFound(parseAuthorMediaFilePath(asset.filePath));
       else setShown({ path, source: null, hasFailed: true });
     };
-    lookUp().catch(() => {}); // the message "Missing image file" stays
+    lookUp().catch(() => {}); // after a failure, the message "Missing image file" stays
     return () => {
       isWanted = false;
     };

@@ -10,7 +10,7 @@ import type { MentionedEntity } from '../schema/entityMention';
 import { type MentionChoice, mentionOf, resolveStoryEntityMentionItem } from './linkMention';
 import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';
 
-/** What the menu belongs to. Another document or book gets a new `MentionAutocomplete`. */
+/** Where mentions are inserted. For another document or book, a new `MentionAutocomplete` is created. */
 interface MentionScope {
   editor: Editor;
   projectId: string | null;

@@ -37,7 +37,7 @@ export function parseEntityMention(textBeforeCaret: string): { query: string; ra
 export function readEntityMentionRange({ selection, schema }: EditorState): MentionRange | null {
   const { $from, empty } = selection;
   const mark = schema.marks.entityMention;
-  // A code block can't contain mentions, but often an "@".
+  // Code blocks often contain an "@", but can't contain mentions: no menu opens there.
   if (!empty || !mark || !$from.parent.isTextblock || !$from.parent.type.allowsMarkType(mark)) return null;
   const before = $from.parent.textBetween(0, $from.parentOffset, null, ({ type }) =>
     type.name === 'hardBreak' ? '\n' : '\uFFFC',

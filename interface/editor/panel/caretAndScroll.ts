@@ -57,7 +57,7 @@ export function readCaretAndScroll({ state, view }: Editor, isReloading: boolean
   };
 }
 
-/** Restores caret and scroll position, even if text or window has shrunk. An edit or a move of the caret ends it. */
+/** Restores caret and scroll position, even if text or window has shrunk. Stops when the text or caret changes. */
 export function restoreCaretAndScroll({ view }: Editor, { caret, anchor }: CaretAndScroll): void {
   const { doc, tr } = view.state;
   const inside = (position: number) => Math.min(position, doc.content.size);

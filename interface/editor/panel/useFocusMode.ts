@@ -9,7 +9,7 @@ import { readScrollAnchor, restoreScrollAnchor } from './caretAndScroll';
 const isFocusShortcut = (event: KeyboardEvent): boolean =>
   (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && pressedLetter(event) === 'f';
 
-/** Focus mode changes the width of the text, and all lines move. Keeps the one that is written or read in place. */
+/** Focus mode changes the width of the text, and all lines move. Keeps the line that is written or read in place. */
 function keepScrollPosition({ view }: Editor): void {
   const anchor = readScrollAnchor(view);
   if (anchor) requestAnimationFrame(() => restoreScrollAnchor(view, anchor));

@@ -21,7 +21,7 @@ export function usePendingTexts(
   const lastNonce = useRef<number | null>(null);
 
   useEffect(() => {
-    const openId = saving.document?.id; // changes one render before `shownId`, when the author opens another document
+    const openId = saving.document?.id; // not `shownId`: that is the previous document's for one more render
     if (!editor || !openId || !pendingInsertion || pendingInsertion.nonce === lastNonce.current) return;
     const { documentId, kind, nonce } = pendingInsertion;
     if (documentId !== openId && kind !== 'rewrite') return;

@@ -5,7 +5,7 @@ import { registerPopup } from './popupOwners';
 /** Arrow keys, Home and End move the focus between the buttons. In a text field they move its caret. */
 function walkButtons(event: KeyboardEvent<HTMLElement>): void {
   const panel = event.currentTarget;
-  const isElsewhere = !panel.contains(event.target as Node); // in a submenu: React bubbles its events
+  const isElsewhere = !panel.contains(event.target as Node); // in a submenu, whose events React bubbles to this menu
   if (event.defaultPrevented || isElsewhere || (event.target as Element).matches('input, textarea')) return;
   const buttons = [...panel.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
   const at = buttons.indexOf(document.activeElement as HTMLButtonElement);

@@ -55,7 +55,7 @@ export class RichFieldSession {
   /** Loads the text of another record. `binding` is null while none is selected. */
   open(binding: EntityRichRequest | null): void {
     const key = binding && richFieldKey(binding);
-    // If a save has changed the record's id or book, it has also loaded its text again.
+    // If a save has only changed a record's id or book, it is still the same record: its text is loaded already.
     const isSameRecord = key !== null && this.store.getState().keys.includes(key);
     this.store.setState({ keys: key === null ? [] : [key] });
     if (isSameRecord) return;

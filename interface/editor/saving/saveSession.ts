@@ -68,7 +68,7 @@ export interface StoredContent {
 interface Stored {
   record: DocumentRecord;
   snapshot: EditorSaveSnapshot;
-  /** The editor's document with the saved content, if known. Until it changes, no HTML has to be made. */
+  /** The editor's document with the saved content, if known. Until it changes, `snapshot` has its HTML. */
   text: object | null;
 }
 
@@ -328,7 +328,7 @@ export class SaveSession {
   /** Returns false if the save has failed and must be retried. */
   private async save(draft: UnsavedDraft): Promise<boolean> {
     const { documentId: id, documentType, snapshot } = draft;
-    if (this.drafts.get(id) !== draft) return true; // replaced by a newer draft, or removed
+    if (this.drafts.get(id) !== draft) return true; // the draft was replaced by a newer one, or removed
     const saved = await this.lifecycle
       .save(id, () => this.ports.save(toSaveInput(id, documentType, snapshot)))
       .catch(() => undefined);

@@ -43,7 +43,7 @@ export const StoredOrderedList = OrderedList.extend({
   addAttributes: () => ({
     start: { default: 1, parseHTML: (list) => Number.parseInt(list.getAttribute('start') ?? '', 10) || 1 },
   }),
-  // Up to two digits begin a list: a sentence may begin with a year.
+  // A typed number begins a list only if it has one or two digits: a sentence may begin with a year.
   addInputRules() {
     return (this.parent?.() ?? []).map(({ handler }) => new InputRule({ find: /^(\d{1,2})\.\s$/, handler }));
   },

@@ -31,7 +31,7 @@ declare module '@tiptap/core' {
   }
 }
 
-/** A mark's attribute that is parsed from an attribute of its span. `renderHTML` writes them all itself. */
+/** A mark's attribute that is parsed from an attribute of its span. `renderHTML` writes all attributes itself. */
 const readFrom = (name: string, fallback: string | null = null) => ({
   default: fallback,
   rendered: false,

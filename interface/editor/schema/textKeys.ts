@@ -28,7 +28,7 @@ function keepTab(): (view: EditorView, event: KeyboardEvent) => boolean {
 /** Keys in the text of a document. Form fields don't have this extension, so that Tab can leave them. */
 export const TextKeys = Extension.create({
   name: 'textKeys',
-  priority: 10, // after lists, which indent their items with Tab
+  priority: 10, // lists get the keys first: they indent their items with Tab
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {

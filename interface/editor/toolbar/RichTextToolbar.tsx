@@ -33,7 +33,7 @@ function walkButtons(event: KeyboardEvent<HTMLElement>): void {
   const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:enabled')];
   const at = buttons.indexOf(event.target as HTMLButtonElement);
   if (at < 0) return; // a key pressed in a menu: React bubbles events through portals
-  if (event.key === 'Tab') buttons.at(event.shiftKey ? 0 : -1)?.focus(); // from the toolbar's end, Tab leaves it
+  if (event.key === 'Tab') buttons.at(event.shiftKey ? 0 : -1)?.focus(); // from the last button, Tab leaves the toolbar
   const to = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key];
   if (to === undefined) return;
   event.preventDefault();
@@ -84,7 +84,7 @@ function Bar({ preset = 'full', compact = false, ...offers }: Omit<RichTextToolb
       <span className={styles.gap} />
       <CommandButton editor={editor} command={commands.undo} />
       <CommandButton editor={editor} command={commands.redo} />
-      {/* Outside the "More" menu, which closes when the dialog opens. */}
+      {/* The image picker is outside the "More" menu, which closes when the picker opens. */}
       {images && (
         <InsertImageDialog {...{ editor, projectId }} open={isPicking} onClose={() => setIsPicking(false)} />
       )}

@@ -9,7 +9,7 @@ export interface WritingHistoryBucket {
   label: string;
   words: number;
   minutes: number;
-  /** The first and the last day of the bucket. */
+  /** The first and the last day of the bucket, which is a day, week, month or year. */
   startDate: string;
   endDate: string;
 }
@@ -83,7 +83,7 @@ const RULES: Readonly<Record<WritingHistoryPeriod, PeriodRules>> = {
 export function createWritingHistory(databasePath?: string | null) {
   const session = openHistory(databasePath);
   return {
-    /** Sorted from the oldest to the newest. Years are sorted the other way; past ones without records are left out. */
+    /** From the oldest to the newest, but years the other way round. Past years without records are left out. */
     getWritingHistoryBuckets(period: WritingHistoryPeriod, dateLocale: string): WritingHistoryBucket[] {
       const { ranges, key, label } = RULES[period];
       const writtenDays = session.getAllDailyWritingStats().map(({ dateKey }) => dateKey);

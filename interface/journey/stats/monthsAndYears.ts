@@ -35,7 +35,7 @@ export function buildMonthWeeks(cells: Cells, year: number, month: number): (Hea
   return Array.from({ length: slots.length / 7 }, (_, week) => slots.slice(week * 7, week * 7 + 7));
 }
 
-/** From January to December. The levels are relative to the other months of the year. */
+/** The words of each month from January to December. Levels compare a month with the others of the year. */
 export function aggregateMonthTotals(cells: Cells, year: number): MonthTotal[] {
   const totals = Array.from({ length: 12 }, (_, at) =>
     sumWords(cells.filter(({ dateKey }) => dateKey.startsWith(monthKey(year, at + 1)))),

@@ -43,7 +43,7 @@ export function createStatRows(analytics: WritingAnalytics, t: Translator, dateL
       ['scenesCompleted', count(progress.scenesCompleted)],
       ['manuscripts', count(progress.manuscripts)],
       ['draftCompletion', percent(progress.draftCompletionPercent)],
-      // Left out if there are word goals, because the page then lists the progress of each.
+      // The overall progress is left out if there are word goals: the page then lists the progress of each goal.
       ...(goals.length > 0
         ? []
         : ([

@@ -37,7 +37,7 @@ export function ActivityPage({
 }: ActivityPageProperties) {
   const t = useTranslation();
   const [pages, setPages] = useState(1);
-  const wanted = (pages + 1) * ACTIVITY_PAGE_SIZE; // one page ahead, so that "Load more" shows it at once
+  const wanted = (pages + 1) * ACTIVITY_PAGE_SIZE; // loads one page ahead, so that "Load more" shows it at once
   const limit = wanted <= MAX_LIMIT ? wanted : undefined;
   const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? '', limit), `${limit}`);
   const [notice, setNotice] = useState<{ isError: boolean; text: string } | null>(null);
@@ -69,7 +69,7 @@ export function ActivityPage({
       const answer = await window.lorewick.activity.restore({ activityId: id, limit: 1 });
       onDocumentsChanged(answer.documents);
       outdateStoryLists(projectId);
-      await list.reload(); // not taken from `answer.activities`, which `limit` has cut short
+      await list.reload(); // `answer.activities` can't replace the list: `limit` makes it incomplete
       return documentType ? 'pages.activity.restored' : 'pages.activity.imageRestored';
     }, 'pages.activity.couldNotRestore');
     setRestoring((before) => new Set([...before].filter((other) => other !== id)));

@@ -93,7 +93,7 @@ function ParentField({
       onChange={onChange}
       options={[
         ...(parent ? [] : [{ value: '', label: t('ai.chapterNotes.unlinked') }]),
-        // A note can be attached to a scene, although scenes aren't offered.
+        // The document that the note is attached to is shown even if it can't be chosen, e.g. a scene.
         ...(parent && !isOffered ? [{ value: parent.id, label: parent.title, hidden: true }] : []),
         ...parentOptions,
       ]}

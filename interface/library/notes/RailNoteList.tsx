@@ -18,7 +18,7 @@ export function RailNoteList({
   active: DocumentRecord | undefined;
   describeParent(note: DocumentRecord): string;
   isBusy: boolean;
-  /** An unsaved note can only be deleted once it is saved. */
+  /** Whether the open note has unsaved changes. It can only be deleted once they are saved. */
   isActiveUnsaved: boolean;
   onOpen(id: string): void;
   onDelete(id: string): void;

@@ -124,7 +124,7 @@ test('a note is made for another chapter, written and deleted', async () => {
   await enter(field('Attach new note to'), 'Flood');
   await click(button('Create note'));
   expect([document.activeElement, title().value]).toEqual([title(), 'New Note']);
-  expect([title().selectionStart, title().selectionEnd]).toEqual([0, 'New Note'.length]); // selected, so that typing replaces it
+  expect([title().selectionStart, title().selectionEnd]).toEqual([0, 'New Note'.length]); // typing replaces the title
   expect(held.at(-1)).toMatchObject({ type: 'note', parentId: 'Flood' });
   await click(
     [...document.querySelectorAll<HTMLElement>('[aria-label="Delete note"]')].at(-1) as HTMLElement,

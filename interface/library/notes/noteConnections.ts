@@ -69,7 +69,7 @@ const connectionFromDocument = (
   navigateId: document.id,
 });
 
-/** Returns the document that the note is attached to, the book if that is a chapter, then the linked records. */
+/** The document that the note is attached to; if that is a chapter, also its book; then all linked records. */
 export function getNoteConnections<Document extends DocumentInfo>(
   note: DocumentInfo,
   documents: readonly Document[],

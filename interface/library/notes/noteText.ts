@@ -5,7 +5,7 @@ import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import type { TextEditor } from '../../editor/saving/saveSession';
 import { createDocumentExtensions } from '../../editor/schema/documentExtensions';
 
-/** A note's editor in the right sidebar. It has the extensions of the page's editor: otherwise saving drops content. */
+/** Edits a note in the right sidebar, with all extensions of the main editor: otherwise saving would drop content. */
 export class NoteText implements TextEditor {
   readonly editor: Editor;
 

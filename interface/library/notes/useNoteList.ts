@@ -19,7 +19,7 @@ export interface ListedNotes extends NoteScope {
   /** Every document of the project. */
   documents: DocumentRecord[];
   project?: ProjectRecord | null;
-  /** Used if `project` is missing. */
+  /** The project's type, used if `project` is missing. */
   projectType?: string;
   terms: Terminology;
 }

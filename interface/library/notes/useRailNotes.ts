@@ -22,7 +22,7 @@ export function useRailNotes(
 
   const requested = resolveRequestedNote(openRequest?.noteId, panel, documents);
   const notes = listRailNotes(scope, panel, requested, documents);
-  // Not looked up in `notes`: attached to another chapter, the note leaves the list but stays open.
+  // The open note isn't looked up in `notes`: attached to another chapter, it leaves that list but stays open.
   const active = documentIndex(documents)(activeId ?? '');
 
   const [focusRequest, setFocusRequest] = useState({ id: '', count: 0 });

@@ -111,13 +111,13 @@ export function ReferenceRichEditor({
     isJustOpened.current = true;
   }, [editor, value, format]);
 
-  // Must run after the previous effect, which loads the text that is read here.
+  // Reads the loaded text back from the editor, so this effect must follow the one that loads it.
   useLayoutEffect(() => {
     if (editor) saved.current = { value, format, html: readReference(editor) };
   }, [editor, baseline]);
 
   const focus = (created: Editor) => {
-    // Only after opening: a save must not move the caret.
+    // The caret moves to the end only in a text that was just opened, not after a save.
     if (isJustOpened.current) created.commands.setTextSelection(created.state.doc.content.size);
     isJustOpened.current = false;
     created.view.focus();

@@ -58,6 +58,6 @@ export const referenceContentToHtml = (
 export const loadReference = (editor: Editor, { value, format }: ReferenceContent): void =>
   loadHtml(editor, referenceContentToHtml(value, format));
 
-/** Sanitized as in a save, so that the saved text is the same as the one in the editor. */
+/** The editor's text as HTML, sanitized as in a save, so that it is the same as the saved text. */
 export const readReference = (editor: Editor): string =>
   sanitizeReferenceHtml(serializeRichTextHtml(editor), true);

@@ -2,7 +2,7 @@ import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPicker
 import { useTranslation } from '../../i18n';
 
 interface BookCoverMediaDialogProps {
-  /** Null shows nothing: the media library belongs to a project. */
+  /** If null, the dialog isn't shown, because a media library belongs to a project. */
   projectId: string | null;
   open: boolean;
   /** The file of the present cover, to be preselected. */

@@ -124,7 +124,7 @@ function OpenDialog({
 
   async function start({ detail }: MouseEvent) {
     if (detail > 1) return; // a double click would open two file dialogs
-    // Outside `runExport`, which disables the button: if the file dialog is behind the window, another click helps.
+    // The button stays enabled while the file dialog is open, so that the author can click again if it can't be seen.
     const outputPath = savePath ?? (await chooseLocation());
     // Not `writeFile`: author and preset may have been changed while the file dialog was open.
     if (outputPath) await latestWriteFile.current(outputPath);

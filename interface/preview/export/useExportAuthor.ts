@@ -13,7 +13,7 @@ export function useExportAuthor(projectId: string, manuscriptId: string) {
     const show = (found: ContributorRecord[]) => isShown && setLinked(found);
     Promise.all([authors.list(projectId), authors.listDocumentAuthors(manuscriptId)]).then(
       ([listed, ids]) => show(getLinkedExportAuthors(listed, ids)),
-      () => show([]), // without the list of authors, the name can still be typed
+      () => show([]), // if the authors can't be loaded, the name can still be typed
     );
     return () => {
       isShown = false;

@@ -23,7 +23,7 @@ export function saveAppUpdatePreferences(next: Partial<AppUpdatePreferences>): A
   try {
     localStorage.setItem(KEY, JSON.stringify(merged));
   } catch {
-    // Without storage, the choice lasts until the window closes. No later run needs it.
+    // Without storage, the choice to install an update on quitting still applies to this run. No later one needs it.
   }
   return merged;
 }

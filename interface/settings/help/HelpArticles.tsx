@@ -124,7 +124,7 @@ function OllamaHelpArticle({ t }: { t: Translator }) {
   );
 }
 
-/** A table of models. If it has no room for the column with notes, they are shown below it as cards. */
+/** A table of AI models. If it has no room for the column with notes, they are shown below it as cards. */
 function Models({ t }: { t: Translator }) {
   const noteOf = (noteKey: string) => t(`help.ollama.modelNotes.${noteKey}`);
   return (

@@ -4,13 +4,13 @@ import { customKindsKey, hiddenKindsKey } from '../../books/kinds/kindStore';
 import { CUSTOM_FIELDS_KEY } from '../../storybible/fields/customFieldStore';
 import { PINS_KEY } from '../../storybible/pins';
 
-/** Keys that all workspaces share. Each value is an object with an entry for each project id. */
+/** The keys in local storage that all workspaces share. Each value is an object with an entry for each project id. */
 export const PROJECT_STORES = {
   fields: CUSTOM_FIELDS_KEY,
   pins: PINS_KEY,
 } as const;
 
-/** The keys of one workspace. Each value is a list. */
+/** The keys in local storage that belong to one workspace. Each value is a list. */
 export const workspaceStores = (databasePath: string) => ({
   kinds: customKindsKey(databasePath),
   hiddenKinds: hiddenKindsKey(databasePath),

@@ -124,7 +124,7 @@ export function usePortableBackup({
     openWorkspace: (path: string) =>
       run('open', async () => {
         const { snapshot } = await withoutInput(async () => {
-          await saveEverything(); // if a text can't be saved, the host refuses to switch
+          await saveEverything(); // if a text can't be saved, the host keeps the old workspace open
           return workspace.switchDirectory(path);
         });
         forgetResult();

@@ -50,11 +50,11 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
   useEffect(() => () => finder.stop(), [finder]);
 
   useEffect(() => {
-    // The find bar also works without a host.
+    // Undefined in a plain browser, where the find bar works too.
     const host = window.lorewick as Lorewick | undefined;
     const platform = host?.platform ?? (navigator.platform.includes('Mac') ? 'darwin' : 'win32');
     const show = () => {
-      // A dialog would cover the bar.
+      // The find bar doesn't open while a dialog is open, which would cover it.
       if (document.querySelector('[aria-modal="true"]')) return;
       if (!bar.current?.contains(document.activeElement)) {
         returnFocus.current = document.activeElement;

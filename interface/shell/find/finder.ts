@@ -22,7 +22,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
   let highlights: FindHighlights | null = null;
   let ranges: StaticRange[] = [];
   let index = -1;
-  /** The match that the author has stepped to; null once it was taken, or the matches have changed. */
+  /** The match that the author has stepped to; null after `takeVisited` returned it, or the matches changed. */
   let visited: StaticRange | null = null;
   let query = '';
   let durationMs = 0;

@@ -13,7 +13,7 @@ export interface EntityReference {
 interface QuickView {
   ref: EntityReference;
   returnTab: EditorRailMode;
-  /** The element that had the focus before. */
+  /** The element that had the focus before the record was shown. */
   returnFocus: Element | null;
 }
 

@@ -30,7 +30,7 @@ export function recoverLostFocus(): () => void {
       // `last` is set again if another element has had the focus since, e.g. because a closing menu has restored it.
       if (last || document.activeElement !== document.body) return;
       const page = document.querySelector('main');
-      // Not only an entry, but the whole page was replaced, or something beside it removed, such as a sidebar.
+      // The whole page was replaced, or something outside it removed, such as a sidebar: the page gets the focus.
       if (removal?.target !== page && removal?.target.contains(page)) return focusPage();
       for (const node of isEntry ? [removal?.nextSibling, removal?.previousSibling] : []) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;
@@ -38,7 +38,7 @@ export function recoverLostFocus(): () => void {
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
         if (control) return control.focus({ preventScroll: true });
       }
-      // Within the page, the browser lets Tab continue where the element was; after a dialog, it doesn't.
+      // Within the page, the browser lets Tab continue where the removed element was, except after a dialog.
       if (!(removal?.target instanceof Element) || (page?.contains(removal.target) && !isInLayer)) return;
       giveFocus(removal.target.closest('[role="tabpanel"]') ?? page);
     }, DELAY_MS);

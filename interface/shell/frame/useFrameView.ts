@@ -49,7 +49,7 @@ export function useFrameView(): FrameVisibility {
 
   useSelectNewPanel(frame, view);
 
-  // Usage statistics, sent only with the author's consent: which of these panels are used beside the text.
+  // Usage statistics, sent only with the author's consent: whether the preview and the analysis are used.
   const railTab = state.activeSection === 'editor' && view.rightSidebarShown ? view.railTab : null;
   useEffect(() => {
     if (railTab === 'preview') trackFeatureOpened(ctx.bridge, 'preview');

@@ -131,7 +131,7 @@ function DocumentEditor() {
     onEditorContentChange: (plainText, _wordCount, html) => feed.contentChanged(plainText, html),
     onFocusModeChange: (editorFocusMode) => frame.setState({ editorFocusMode }),
     onLinkNavigate: (type, id) => followContextLink(session, type, id),
-    // Only if the assistant's panel is there to show the result.
+    // The editor offers AI rewrites only if the assistant's panel can show them.
     onRewriteSelection:
       hasAssistant && isOutsideFocusMode && isWanted ? (input) => rewriteBeside(session, input) : undefined,
     onCommentActivated: (id) => activateComment(session, id),

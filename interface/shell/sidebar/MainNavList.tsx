@@ -61,7 +61,7 @@ export function MainNavList() {
   const items = new Map(getAvailableNavigationItems(enabledPluginIds, t).map((item) => [item.key, item]));
   const availableKeys = getCanonicalNavKeyOrder([...items.keys()]);
 
-  // Changes are kept in the frame's state: with all groups closed, the stored preferences would open the default ones.
+  // The menu as changed since the start. The stored one won't do: if all its groups are closed, the default ones open.
   const changed = useFrameState((state) => state.navigation);
   const navigation =
     changed ?? (pluginStatus === 'ready' ? readNavigation(preferences, availableKeys) : null);
@@ -177,7 +177,7 @@ export function MainNavList() {
 const pruneClosed = (nodes: NavLayout, isOpen: (node: NavLayoutNode) => boolean): NavLayout =>
   nodes.map((node) => ({ ...node, children: isOpen(node) ? pruneClosed(node.children, isOpen) : [] }));
 
-/** How much a row is faded: the dragged one, or, with depth cues, every row but the current one. */
+/** The fading of a row: while dragged, or, if the author wants it, by its distance from the current page's row. */
 function getNavFade(index: number, activeIndex: number, isDragged: boolean) {
   if (isDragged) return 'dragged';
   if (activeIndex < 0 || index === activeIndex) return undefined;

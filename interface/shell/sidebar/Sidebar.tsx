@@ -35,7 +35,7 @@ function WritingSidebar() {
   }));
   if (!activeDocument) return null;
   const openTitlePage = () => {
-    if (!mayLeave(openTitlePage)) return; // the title page would replace the form of an open part
+    if (!mayLeave(openTitlePage)) return; // asks about unsaved changes in the open form, which the title page replaces
     session.frame.setState({ generatedTitlePageSelected: true });
     if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
   };

@@ -11,7 +11,7 @@ interface NavDrag {
 
 const IDLE: NavDrag = { draggingKey: null, dropTarget: null };
 
-/** Drag and drop in the navigation menu. React state only displays it: the pointer may be released before a render. */
+/** Drag and drop in the navigation menu. A drop doesn't rely on React state, which may lag behind the pointer. */
 export function useNavDrag(
   rows: ReadonlyMap<string, NavRow>,
   onDrop: (draggingKey: string, target: NavDropTarget) => void,

@@ -79,7 +79,7 @@ function secondaryText(result: WorkspaceSearchResult, scope: SearchScope, t: Tra
   const { kind, matchHint, projectName, subtitle } = result;
   if (matchHint) return getLocalizedWorkspaceSearchHint(matchHint, t);
   if (scope === 'workspace' && projectName) return projectName;
-  // Roles and location types are stored as keys.
+  // Translates a character's role or a location's type: both are stored as keys of the translations.
   const labels = { character: 'storyBible.roles', location: 'storyBible.locationTypes' }[kind as string];
   return subtitle && labels ? t(`${labels}.${subtitle.replace(' ', '_')}`).toLocaleLowerCase() : subtitle;
 }

@@ -15,7 +15,7 @@ export async function openSearchResult(
   const { ctx, callbacks } = session;
   const { project } = ctx.store.getState();
   const isElsewhere = result.projectId !== undefined && result.projectId !== project?.id;
-  // Within the project, the navigation asks about unsaved changes; another project has to be opened before it.
+  // Asks about unsaved changes before it opens another project. Within the project, `navigate` asks.
   if (isElsewhere) {
     if (!mayLeave(() => void openSearchResult(session, result, opened))) return;
     const snapshot = await switchProject(ctx, result.projectId as string, choose()).catch(() => null);

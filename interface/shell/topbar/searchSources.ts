@@ -161,7 +161,7 @@ export function createSearchSources(bridge: SearchBridge) {
       if (hasChanged('isOpen', 'projectId', 'bookId')) askItems(next);
       if (next.scope === 'workspace' && hasChanged('isOpen', 'scope')) askCorpus();
     },
-    /** For when the window gets the focus: the items may have changed elsewhere. */
+    /** Reloads the story's items. Called when the window gets the focus, because they may have changed meanwhile. */
     refreshItems(): void {
       if (current?.isOpen) askItems(current);
     },

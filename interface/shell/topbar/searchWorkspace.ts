@@ -42,7 +42,7 @@ type ProjectNames = ReadonlyMap<string, string>;
 
 export interface WorkspaceSearchInput {
   items: readonly ItemRecord[];
-  /** The active book; absent when every project is searched. */
+  /** Only story items of this book are found, none if it is null. Undefined if all projects are searched. */
   itemBookId?: string | null;
   activeProjectId: string | null;
   documents: readonly DocumentRecord[];

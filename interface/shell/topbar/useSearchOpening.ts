@@ -31,7 +31,7 @@ export function useSearchOpening() {
     const open = (event: KeyboardEvent) => {
       if (!isSearchShortcut(event)) return;
       event.preventDefault();
-      // A dialog would cover the field.
+      // The shortcut does nothing while a dialog is open, which covers the search field.
       if (document.querySelector('[aria-modal="true"]')) return;
       input.current?.focus();
       input.current?.select();

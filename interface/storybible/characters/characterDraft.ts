@@ -3,7 +3,7 @@ import { type CharacterForm, characterFormFromRecord } from './characterForm';
 
 /** The draft of a character that is edited in its profile. */
 export interface CharacterWorkspaceDraft {
-  /** The character's ids when editing began. Once it has moved to another book, the draft no longer belongs to it. */
+  /** The character's ids when editing began. If its book has changed since, the draft can't be used for it any more. */
   owner: { projectId: string; characterId: string; manuscriptId: string | null };
   baseline: CharacterForm;
   form: CharacterForm;

@@ -45,7 +45,7 @@ test('A sheet holds what was written, as text and never as markup', () => {
     'Rope &amp; lamp',
   ]);
   expect(texts(page, '.meta')).toEqual(['Supporting · Alive', 'Low Water']);
-  expect(texts(page, '.chip')).toEqual(['Sal', 'The Pilot']); // not "older" from `tags`: `canonicalTags` replaces it
+  expect(texts(page, '.chip')).toEqual(['Sal', 'The Pilot']); // the aliases, without the outdated field `tags`
   expect(texts(page, 'dl > div')).toEqual(['Age / birth era38', 'ElementSea', 'placePier', 'goneLost']);
 });
 

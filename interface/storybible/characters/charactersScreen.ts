@@ -112,7 +112,7 @@ export class CharactersScreen {
     this.around().draft.begin();
   };
 
-  /** Opens a character for another page. If the list lacks it, it may be new, so the list is reloaded first. */
+  /** Opens the character that another page asks for. If it isn't in the list, it may be new: reloads the list first. */
   focus = async (id: string, tab: ProfileTab): Promise<void> => {
     if (!this.find(id)) {
       const choice = choose();

@@ -27,7 +27,7 @@ export function useScrollRestoration(selectedId: string | null) {
     list,
     /** Call it before a record replaces the list: saves scroll position and focus. */
     save: useCallback(() => {
-      // The list is hidden already, as the author goes from one record to another: what was saved still holds.
+      // If the author goes from one record to another, the list is hidden: keeps the position saved before.
       if (wasHidden.current) return;
       const focused = document.activeElement as HTMLElement;
       const all = [...(list.current?.querySelectorAll<HTMLElement>('button') ?? [])];

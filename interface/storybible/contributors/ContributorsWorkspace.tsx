@@ -85,7 +85,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
   /** Reloads the lists and closes the dialog. If that fails, it rejects, and the dialog shows the error. */
   async function reloadAndClose() {
     lists.replace(await readContributors(projectId));
-    if (edited === null) narrow(NO_FILTER); // the filters could hide the new contributor
+    if (edited === null) narrow(NO_FILTER); // resets the filters, which could hide the new contributor
     setEdited(undefined);
   }
 
@@ -163,7 +163,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
 
 const NOTHING = { authors: [], links: [], mediaAssets: [] };
 
-/** Opens a contributor for another page. If the list lacks it, it may be new, so the list is reloaded once. */
+/** Opens the contributor that another page asks for. If it isn't in the list, it may be new: reloads the list once. */
 function useFocusRequest(
   focusId: string | null,
   { value, reload }: Pick<ReturnType<typeof useLoaded<{ authors: ContributorRecord[] }>>, 'value' | 'reload'>,

@@ -19,7 +19,7 @@ export const downloadStoryBible = (bundle: StoryBibleExportBundle): void =>
     `story-bible-${bundle.exportedAt.slice(0, 10)}.json`,
   );
 
-/** Downloads a story's records, except items, with their links. The events are given, because the caller has them. */
+/** Downloads a story's records, except items, with their links. Loads all but the events, which the caller has. */
 export async function downloadWholeStory(
   projectId: string,
   timelineEvents: readonly TimelineEventRecord[],

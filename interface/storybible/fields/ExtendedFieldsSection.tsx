@@ -60,7 +60,7 @@ interface Offers {
 interface Section {
   projectId: string;
   updateField(field: string, value: unknown): void;
-  /** Called when a field loses the focus, or an event is selected or deselected. */
+  /** Called when a field loses the focus, or a timeline event is selected or deselected. */
   onBlur?(): void;
 }
 

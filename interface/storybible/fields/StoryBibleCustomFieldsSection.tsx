@@ -50,7 +50,7 @@ export function StoryBibleCustomFieldsSection({
   const save = async (changed: CustomFieldDef[]) => {
     const removed = definitions.filter(({ id }) => !changed.some((kept) => kept.id === id));
     const names = removed.map(({ label }) => label).join(', ');
-    // Asks first: a removed field's texts are out of reach, because a new field with its name gets another id.
+    // Asks first: texts in a removed field can't be edited any more, not even by adding a field of the same name.
     const question = t('storyBible.customFields.removeConfirm', { names });
     if (names && !(await ask(question, t('book.covers.remove')))) return;
     try {

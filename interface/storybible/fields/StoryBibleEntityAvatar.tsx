@@ -22,7 +22,7 @@ export interface StoryBibleEntityAvatarProps {
 
 const NO_ASSETS: readonly MediaAssetRecord[] = [];
 
-/** The initials of the first two words. Whole words are uppercased, because a Greek "ή" alone keeps its accent. */
+/** The initials of the first two words. Uppercases whole words: a single Greek "ή" would keep its accent. */
 export const initialsOf = (name: string): string =>
   name
     .toLocaleUpperCase('el')

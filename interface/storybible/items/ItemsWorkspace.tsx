@@ -87,7 +87,7 @@ export function ItemsWorkspace({
           disabled={isBusy}
           onChange={(chosen) => {
             screen.chooseScope(chosen);
-            // Another book's list starts at its top.
+            // Choosing a book closes the open item. The list then starts at its top, not where the author left it.
             if (screen.store.getState().selectedId === null) scrollRestoration.returnTo('select');
           }}
           options={[

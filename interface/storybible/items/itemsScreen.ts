@@ -133,7 +133,7 @@ export class ItemsScreen extends GuardedDraft {
       this.scopeGeneration += 1;
       this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, error: '' });
     }
-    // Reports a newly chosen book only once: if the page refuses to open it, each report would ask the author again.
+    // Reports a chosen book only once: if unsaved changes prevent its opening, each report would ask about them again.
     const isNew = scope !== this.reported;
     this.reported = scope;
     if (isNew && bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);

@@ -41,7 +41,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState('');
   const labelField = useUnsavedField(label.trim() !== '', isSaving, () => setLabel(null));
-  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
+  const isRunning = useRef(false); // a ref, because a second click can come before a new state is rendered
 
   const close = () => {
     setLabel(null);

@@ -23,7 +23,7 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
   const editButton = useOpener(draft !== null);
   useEscape(() => setDraft(null), draft !== null);
   const field = useUnsavedField(draft !== null && draft !== label, isBusy, () => setDraft(null));
-  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
+  const isRunning = useRef(false); // a ref, because a second click can come before a new state is rendered
 
   /** Returns whether the operation has succeeded. */
   const run = async (operation: () => Promise<unknown>) => {

@@ -14,7 +14,7 @@ export interface StoryBibleTargetOption {
 
 interface StoryBibleTargetPickerProps {
   options: readonly StoryBibleTargetOption[];
-  /** "" for none. */
+  /** The id of the chosen record; "" for none. */
   value: string;
   /** Gets the chosen id, or "" when the author changes the text after choosing. */
   onChange(id: string): void;
@@ -65,7 +65,7 @@ export function StoryBibleTargetPicker({
   };
   const choose = (option: StoryBibleTargetOption) => {
     setText(option.label);
-    picker.current?.querySelector('input')?.focus(); // the focus opens the list, which `setOpen` then closes
+    picker.current?.querySelector('input')?.focus(); // opens the list of results, so it is closed afterwards
     setOpen(false);
     onChange(option.id);
   };
@@ -75,7 +75,7 @@ export function StoryBibleTargetPicker({
     [label, hint].some((shown) => foldText(shown).includes(wanted)),
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the field and its results
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles the keys pressed in the field and its results
     <div
       ref={picker}
       className={styles.picker}

@@ -12,7 +12,7 @@ export interface LinkSource {
   documents: readonly DocumentRecord[];
 }
 
-/** The record or document that a link joins to the source. */
+/** The record or document that a link joins to the given one. */
 export const otherEnd = (
   { sourceType, sourceId, targetType, targetId }: LinkRecord,
   { entityType, entityId }: Pick<LinkSource, 'entityType' | 'entityId'>,
@@ -26,8 +26,8 @@ export type LinkTargets = { [Type in StoryEntityType]: readonly StoryRecords[Typ
 };
 
 /**
- * Loads the records that can be linked to the source or already are. All kinds are loaded only while the author adds a
- * link, because together they may be many megabytes; otherwise only those that are linked.
+ * Loads the records that can be linked to `source`, a record or document, or already are. All kinds are loaded only
+ * while the author adds a link, because together they may be many megabytes; otherwise only the kinds already linked.
  */
 export function useLinkTargets(
   source: LinkSource,
@@ -79,7 +79,7 @@ export function useLinkTargets(
     timeline_event: reachable('timeline_event', lists.timeline_event.value),
     secret: reachable('secret', lists.secret.value),
     organization: reachable('organization', lists.organization.value),
-    // Only items of the source's own books can be linked. One that is linked already stays, whatever its book is now.
+    // Items can only be linked within the same books. Those linked already are included, whatever their book is now.
     item: bookScopes
       .flatMap((book) => (lists.item.value ?? []).filter(({ manuscriptId }) => manuscriptId === book))
       .concat(

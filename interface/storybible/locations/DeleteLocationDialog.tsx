@@ -26,7 +26,7 @@ export function DeleteLocationDialog({
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.locations.${key}`);
   const [isDeleting, setDeleting] = useState(false);
-  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
+  const isRunning = useRef(false); // a ref, because a second click can come before a new state is rendered
   if (!open || !location) return null;
 
   async function remove(childStrategy?: ChildStrategy) {

@@ -207,7 +207,7 @@ function AddForm({
   const [otherId, setOtherId] = useState('');
   const [label, setLabel] = useState(firstPreset);
   const [isSaving, setSaving] = useState(false);
-  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
+  const isRunning = useRef(false); // a ref, because a second click can come before a new state is rendered
   const isPreset = kind.presets.includes(label);
   const labelField = useUnsavedField(!hidden && !isPreset && label !== '', isSaving, () =>
     setLabel(firstPreset),

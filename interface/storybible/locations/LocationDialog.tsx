@@ -60,7 +60,7 @@ function OpenDialog(dialog: OpenDialogProps) {
   const [form, setForm] = useState(blank);
   const [previous, setPrevious] = useState<LocationHierarchyProposal | null>(null);
   const [isSaving, setSaving] = useState(false);
-  const isCreating = useRef(false); // a ref: a second click can come before the state has rendered
+  const isCreating = useRef(false); // a ref, because a second click can come before a new state is rendered
   const [error, setError] = useState('');
   const formState = useUnsavedForm({ saving: isSaving, isUnsaved: () => isSaving || form !== blank });
 

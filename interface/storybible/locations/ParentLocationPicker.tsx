@@ -10,9 +10,9 @@ import styles from './ParentLocationPicker.module.css';
 import { getLocationBreadcrumb, getLocationDescendantIds, locationIndex, searchLocations } from './tree';
 
 interface ParentLocationPickerProps {
-  /** "" for the top level. */
+  /** The id of the chosen parent; "" for the top level. */
   value: string;
-  /** null for a new location. */
+  /** The location whose parent is chosen; null for a new one. */
   locationId: string | null;
   /** The location's book, as chosen in the form; null for none. */
   manuscriptId: string | null;

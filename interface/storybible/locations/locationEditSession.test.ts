@@ -62,7 +62,7 @@ test('A save sends the whole form, with the record as it was read', async () => 
       moveSubtree: false,
     },
   ]);
-  // Compared as text, as the host does: one field more or less would make every save a conflict.
+  // The host compares this JSON with the stored location's: any difference, even in order, would prevent the save.
   expect(JSON.stringify(sent[0]?.editGuard?.original)).toBe(JSON.stringify(HARBOUR));
   expect([saved.mock.calls.length, session.draft]).toEqual([1, null]);
 });

@@ -15,8 +15,8 @@ interface ListKeys {
 }
 
 function handleKey(event: KeyboardEvent, { itemIds, selectedId, onSelect, searchInputRef }: ListKeys): void {
-  // Text fields, dialogs and menus use these keys themselves.
   if (event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return;
+  // Ignores keys pressed in text fields, and all keys while a dialog or menu is open.
   if (targetIs(event, TEXT_INPUTS) || document.querySelector('[data-layer]')) return;
   if (event.key === '/') {
     event.preventDefault();
@@ -27,7 +27,7 @@ function handleKey(event: KeyboardEvent, { itemIds, selectedId, onSelect, search
   const next = {
     ArrowDown: itemIds.at((at + 1) % itemIds.length),
     ArrowUp: itemIds.at(Math.max(at, 0) - 1),
-    // Enter presses a focused button instead.
+    // Enter selects the row again, unless a button or link has the focus: then it presses that.
     Enter: targetIs(event, CONTROLS) ? undefined : selectedId,
   }[event.key];
   if (!next) return;

@@ -81,7 +81,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     nameField.current?.select();
   });
 
-  /** Saves before the author leaves the record. If he must first discard changes of a form, `again` runs afterwards. */
+  /** Saves the record before the author leaves it. If he is first asked about another form, `again` runs afterwards. */
   const leave = async (again: () => void) => mayLeave(again) && (await save());
   const select = async (id: string) => {
     const choice = choose();
@@ -117,12 +117,12 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     remove: async function remove(request: (id: string) => Promise<Stored[]>) {
       if (!selected || !editing || !mayLeave(() => void remove(request))) return;
       const nameIn = (form: Form) => String(form[kind.nameField]).trim();
-      // The name as typed, because it may not be saved yet.
+      // The question shows the name as typed, because it may not be saved yet.
       const name = nameIn(editing.store.getState().form) || nameIn(kind.formOf(selected));
       if (!(await ask(t('storyBible.shared.deleteConfirm', { name }), t('common.delete')))) return;
       try {
         const { projectId } = selected;
-        const left = await changeLinks(projectId, request(selected.id)); // the host also deletes the record's links
+        const left = await changeLinks(projectId, request(selected.id)); // the record's links are deleted too
         editing.forget();
         kind.list(projectId).replace(left);
         setSelectedId((shown) => (shown === selected.id ? null : shown));

@@ -91,7 +91,7 @@ export function applyStoryReferenceMarksToHtml(
   allRanges.sort((one, next) => next.textNodeIndex - one.textNodeIndex || next.from - one.from);
   for (const { textNodeIndex, from, to, occurrence } of allRanges) {
     const node = entries[textNodeIndex]?.node;
-    if (!node || to > node.length) throw new ReferencesRefused('staleScan'); // happens if two occurrences overlap
+    if (!node || to > node.length) throw new ReferencesRefused('staleScan'); // two occurrences overlap
     node.splitText(to);
     const name = node.splitText(from);
     const mention = mentionOf(occurrence, root.ownerDocument);

@@ -37,7 +37,7 @@ function useTagAssignment(properties: Properties): TagAssignment {
   });
   const [assignment] = useState(() => {
     const { owner, workspacePath } = properties;
-    const { projectId, entityType, entityId } = owner; // only these: the host refuses an owner with other fields
+    const { projectId, entityType, entityId } = owner; // the host refuses other fields
     return new TagAssignment({ projectId, entityType, entityId }, workspacePath, () => latest.current);
   });
   useEffect(() => assignment.start(), [assignment]);

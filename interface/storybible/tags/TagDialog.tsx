@@ -94,7 +94,7 @@ export function TagDialog({
     if (isSending.current) return;
     if (hasName && !isName(name)) {
       setError('name');
-      nameField.current?.focus(); // the effect above doesn't run again if this error is already shown
+      nameField.current?.focus(); // the effect above only does this for a new error
       return;
     }
     isSending.current = true;

@@ -91,7 +91,7 @@ function readAppearance(): TagAppearance | null {
   return surface && foreground && accent && { surface, foreground, accent };
 }
 
-// Hundreds of tags on a page share one computation of the colours and one observer of the theme.
+// The state below is shared by all tags on a page, so that the colours are computed only once for hundreds of them.
 const NO_COLORS: TagSwatchMap = forEachTagColor(() => ({}));
 const listeners = new Set<() => void>();
 let swatches = NO_COLORS;

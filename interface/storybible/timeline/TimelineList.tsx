@@ -77,7 +77,7 @@ function useRowDragging(events: readonly TimelineEventRecord[], onReorder: Timel
         if (!moved || !neighbour) return;
         if (step < 0) onReorder(moved.id, neighbour.id);
         else onReorder(neighbour.id, moved.id);
-        // The row loses the focus when React moves its element.
+        // Restores the focus, which the row loses when React moves its element.
         const row = event.target as HTMLElement;
         requestAnimationFrame(() => row.focus());
       },

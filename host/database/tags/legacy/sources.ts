@@ -84,7 +84,7 @@ const readSource = (
   value: typeof row.tags === 'bigint' ? String(row.tags) : row.tags,
 });
 
-/** What is still to be converted: before the first upgrade everything, later only what it could not convert. */
+/** The free-text tags still to be converted: at first all, after an upgrade only those that it could not convert. */
 export function legacyUpgradeSources(
   sources: readonly LegacyTagSource[],
   state: LegacyUpgradeState | null,

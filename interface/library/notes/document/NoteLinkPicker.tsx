@@ -79,7 +79,7 @@ export function NoteLinkPicker({ document: note, panel }: ToolProperties) {
         disabled={isSaving}
         options={[
           { value: STANDALONE, label: t('pages.notes.metadata.none') },
-          // A note can be attached to a scene, although scenes aren't offered.
+          // The document that the note is attached to is shown even if it can't be chosen, e.g. a scene.
           ...(parent && !target ? [{ value: parent.id, label: parent.title, hidden: true }] : []),
           ...targets.map(({ id, label, groupLabel }) => ({ value: id, label, group: groupLabel })),
         ]}
