@@ -166,7 +166,7 @@ function isPlaceholder(character: CharacterRecord): boolean {
   return PLACEHOLDER_NAMES.includes(name) || (name.includes('character') && isBlank(character));
 }
 
-/** Whether all text fields of a character are empty: those whose `control` in `CHARACTER_FIELDS` is a number. */
+/** Whether all text fields of a character are empty. For these, `control` is a number: the lines of the input field. */
 const isBlank = (character: CharacterRecord): boolean =>
   Object.entries<StoryField>(CHARACTER_FIELDS).every(
     ([field, { control }]) =>

@@ -67,7 +67,7 @@ function newDefaultProvider(): AIProviderRecord {
 
 /** The document to open first: the oldest chapter, else the oldest of any kind. */
 function getPreferredDocument(ws: WorkspaceDatabase, projectId: string): DocumentRecord | null {
-  // Chosen from the cached list: to find the oldest, SQLite would read past every text.
+  // Searches the cached list of documents. A query for the oldest one would make SQLite read past all texts.
   const documents = getDocuments(ws, projectId);
   const chapters = documents.filter(({ type }) => type === 'chapter');
   const [first, ...others] = chapters.length > 0 ? chapters : documents;

@@ -14,7 +14,7 @@ export interface WorkspaceFeature {
   description: string;
   category: 'writing' | 'story' | 'workspace';
   defaultEnabled: boolean;
-  /** The ids of this feature in older versions, where it was a sub-feature of packs. */
+  /** The ids of this feature in older versions, where it belonged to several plugin packs and had an id in each. */
   legacyPluginIds: readonly string[];
 }
 

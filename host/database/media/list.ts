@@ -27,7 +27,7 @@ export async function getMediaAssetsPage(ws: WorkspaceDatabase, input: PageInput
   return readPage(ws, input);
 }
 
-/** The database's change count after the last sync of each project. While it stays the same, no new sync is needed. */
+/** For each project: the database's change count when `writeUsedImages` ran last. It must run again after a change. */
 const syncedAt = new WeakMap<Database, Map<string, number>>();
 
 async function syncProjectMediaAssets(ws: WorkspaceDatabase, projectId: string): Promise<void> {

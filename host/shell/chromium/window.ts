@@ -29,9 +29,9 @@ function withTimeLimit<T>(task: Promise<T>, timeoutMs: number | undefined): Prom
 }
 
 /**
- * macOS sends web addresses to any running copy of the author's browser, also to ours. The system would send them
- * straight back here, so this starts the browser program itself, which opens them in the author's own profile. A page
- * without a web address is the new window of an author who has opened the browser.
+ * Opens a page in the author's browser, outside of the application. Our window is a copy of that browser, and macOS may
+ * send it the links that the author opens elsewhere. The system would send them back here, so this starts the browser
+ * program itself. Without a web address, the author has only opened the browser, and gets a new window of it.
  */
 function openInOwnProfile(browser: string, address: string): void {
   start(browser, /^https?:/.test(address) ? [address] : []).catch(() => {});

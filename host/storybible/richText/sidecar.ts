@@ -65,7 +65,7 @@ export const entityRichPlainHash = (binding: EntityRichBinding, plain: string | 
     ]),
   );
 
-/** Determines the state of a field from its plain text and its stored `EntityRichSidecar`, even if that is damaged. */
+/** Reads a formatted field, and says whether its stored HTML is missing, damaged or older than its plain text. */
 export function resolveEntityRichValue(
   binding: EntityRichBinding,
   plainValue: string | null,

@@ -194,7 +194,7 @@ function YourBooks({
     try {
       togglePinnedManuscript(projectId, bookId, books);
     } catch {
-      // Local storage is full or disabled: the pin stays as it is.
+      // Local storage is full or disabled: the book stays pinned or unpinned, as it was.
     }
   }
   const addBook = (

@@ -53,7 +53,7 @@ export interface UnsavedDraft {
   documentId: string;
   documentType: DocumentType;
   snapshot: EditorSaveSnapshot;
-  /** The editor's document when the draft was taken. */
+  /** The editor's document that `snapshot` was made from. */
   text: object;
   hasFailed?: boolean;
 }

@@ -13,7 +13,7 @@ import {
 } from './searchTerms';
 import { buildTermMatcher, type TermMatch } from './termMatcher';
 
-/** A part of one text node. `textNodeIndex` counts the text nodes that a scan reads. */
+/** A part of one text node. `textNodeIndex` counts the chapter's text nodes, without those in code. */
 interface StoryReferenceTextNodeRange {
   textNodeIndex: number;
   from: number;
