@@ -78,6 +78,7 @@ test('A list read again holds what changed anew and everything else as it was', 
       }),
     ).toThrow('Undone');
     expect(byId().get('one')).toBe(after.get('one'));
+    await ws.persist();
   });
   await undone;
 });
