@@ -51,7 +51,7 @@ function Workspace({
     screen.enter();
     return screen.leave;
   }, [screen]);
-  const { isUnsaved } = useUnsavedForm(screen);
+  useUnsavedForm(screen);
   useEffect(() => {
     if (!focusId) return;
     screen.open(focusId);
@@ -108,7 +108,6 @@ function Workspace({
           size="form"
           title={t('references.new')}
           closeLabel={t('references.cancel')}
-          form={{ isUnsaved }}
           onClose={screen.back}
           actions={<ReferenceFormActions screen={screen} form={formId} size="large" />}
         >

@@ -199,6 +199,18 @@ test('a new entry is saved from its dialog and stays open; nothing else moves me
   expect([surface().textContent, button('Save').disabled]).toEqual(['  a bell', true]);
 });
 
+test('closing the dialog of a new entry asks once, and offers to save it', async () => {
+  await drawPage(view());
+  await click(button('New Reference'));
+  await write('a bell');
+  await click(document.querySelector('[role="dialog"] [aria-label="Cancel"]') as HTMLElement);
+  await click(button('Continue editing'));
+  expect(surface().textContent).toBe('a bell');
+  await click(document.querySelector('[role="dialog"] [aria-label="Cancel"]') as HTMLElement);
+  await click(button('Discard changes'));
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+});
+
 test('a failed save keeps the changes and says so', async () => {
   await drawPage(view());
   await openEntry('tide');
