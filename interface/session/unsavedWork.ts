@@ -198,6 +198,8 @@ export const registerForm = (form: UnsavedForm): (() => void) =>
 /** What `Dialog` has to know of the form in it. */
 export interface FormState {
   isUnsaved: boolean;
+  /** The host is still storing it. */
+  isSaving?: boolean;
   /** The window was to be closed, and the dialog has to show why it stays open. */
   hasBlockedClosing?: boolean;
 }
@@ -226,5 +228,5 @@ export function useUnsavedForm(form: UnsavedForm): FormState {
     () => (hasBlockedClosing ? () => dismissToast('unsaved') : undefined),
     [hasBlockedClosing, dismissToast],
   );
-  return { isUnsaved, hasBlockedClosing };
+  return { isUnsaved, isSaving: form.saving, hasBlockedClosing };
 }

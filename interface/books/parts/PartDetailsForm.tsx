@@ -3,7 +3,7 @@ import { getPartPresentation } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { askToDiscard } from '../../session/questions';
-import { useUnsavedForm } from '../../session/unsavedWork';
+import { type FormState, useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Checkbox, StatusCallout, TextArea, TextField } from '../../ui';
 import styles from './PartDetailsForm.module.css';
 import { partDescriptionFromHtml } from './partDescription';
@@ -36,8 +36,8 @@ interface PartDetailsFormProps {
   onSaved(part: DocumentRecord): void;
   /** Called by "Cancel". Without it, "Cancel" resets the form to the stored details. */
   onCancel?(): void;
-  /** Tells the dialog around the form whether it has unsaved changes. */
-  onUnsavedChange?(isUnsaved: boolean): void;
+  /** Tells the dialog around the form whether it has unsaved changes, and whether they are being saved. */
+  onStateChange?(state: FormState): void;
   /** Focuses the title, because the label is already filled in. */
   autoFocus?: boolean;
 }
@@ -48,7 +48,7 @@ export function PartDetailsForm({
   manuscriptId,
   onSaved,
   onCancel,
-  onUnsavedChange,
+  onStateChange,
   autoFocus = false,
 }: PartDetailsFormProps) {
   const t = useTranslation();
@@ -67,7 +67,7 @@ export function PartDetailsForm({
       !isSaving && (!isChanged || askToDiscard(text('discardConfirmation'), () => setTyped(null), resume)),
     sayUnsaved: () => setError(text('saveBeforeClosing')),
   });
-  useEffect(() => onUnsavedChange?.(isUnsaved), [isUnsaved, onUnsavedChange]);
+  useEffect(() => onStateChange?.({ isUnsaved, isSaving }), [isUnsaved, isSaving, onStateChange]);
 
   async function save() {
     if (isSaving) return;

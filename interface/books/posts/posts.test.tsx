@@ -158,6 +158,17 @@ test('a title that cannot be saved stays in the dialog', async () => {
   expect(saveDocument).toHaveBeenCalledTimes(1);
 });
 
+test('a title that is being saved can no longer be discarded', async () => {
+  const saveDocument = () => new Promise(() => {});
+  Object.assign(window, { lorewick: { documents: { saveDocument } } });
+  await drawPage(page('blog', { documents: [make('Ebb', 'article')] }));
+  await click(button('Rename Ebb'));
+  await enter(field('Title'), 'Flood');
+  expect(button('Close').disabled).toBe(false);
+  await click(button('Save'));
+  expect(button('Close').disabled).toBe(true);
+});
+
 test('a new issue goes to the newsletter that is shown; where several are, the author chooses', async () => {
   const create = () => click(button('New issue'));
   await drawPage(page('newsletter', { documents: [newsletter('Tides')] }));

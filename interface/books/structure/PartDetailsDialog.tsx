@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import type { FormState } from '../../session/unsavedWork';
 import { Dialog } from '../../ui';
 import { PartDetailsForm } from '../parts/PartDetailsForm';
 
@@ -14,21 +15,21 @@ interface PartDetailsDialogProps {
 
 export function PartDetailsDialog({ onSaved, onClose, ...part }: PartDetailsDialogProps) {
   const t = useTranslation();
-  const [isUnsaved, setIsUnsaved] = useState(false);
+  const [form, setForm] = useState<FormState>({ isUnsaved: false });
   return (
     <Dialog
       size="form"
       title={t('book.partDetails.heading')}
       closeLabel={t('book.partDetails.cancel')}
       closesOutside
-      form={{ isUnsaved }}
+      form={form}
       onClose={onClose}
     >
       <PartDetailsForm
         {...part}
         autoFocus
         onCancel={onClose}
-        onUnsavedChange={setIsUnsaved}
+        onStateChange={setForm}
         onSaved={(saved) => {
           onSaved(saved);
           onClose();
