@@ -20,7 +20,7 @@ interface ItemEditorProps extends Pick<ItemsWorkspaceProperties, 'onNavigate'> {
 export function ItemEditor({ screen, state, item, documents, onNavigate }: ItemEditorProps) {
   const t = useTranslation();
   const { form, imageId, tagEdit, isDirty, isBusy } = state;
-  const { id, projectId, manuscriptId, updatedAt } = item;
+  const { id, projectId, manuscriptId, imageMediaId, updatedAt } = item;
   return (
     <article className={styles.editor}>
       <header className={styles.bar}>
@@ -56,7 +56,7 @@ export function ItemEditor({ screen, state, item, documents, onNavigate }: ItemE
           color="var(--accent)"
           shape="rounded"
           imagePlaceholder
-          mediaId={imageId}
+          mediaId={imageId === undefined ? imageMediaId : imageId}
           disabled={isBusy}
           onChange={(chosen) => screen.change({ imageId: chosen })}
         />
