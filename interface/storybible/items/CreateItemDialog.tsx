@@ -30,7 +30,7 @@ export function CreateItemDialog({ screen, state, projectId, books }: CreateItem
       title={t('items.new')}
       size="form"
       onClose={screen.closeCreate}
-      form={formState}
+      form={{ ...formState, isUnsaved: false }} // closing discards nothing: what was typed is kept for the next time
       actions={
         <>
           <Button tone="plain" size="large" disabled={isBusy} onClick={screen.closeCreate}>
