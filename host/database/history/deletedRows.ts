@@ -33,14 +33,17 @@ export function deleteRowsOf(db: Database, documentId: string): void {
     db.run(`DELETE FROM ${table} WHERE ${ROWS_OF_DOCUMENT[table]}`, { ':id': documentId });
 }
 
-/** Restores rows, except those that refer to a missing record. A link is then restored together with that record. */
+/**
+ * Restores rows, except those that refer to a missing record. A link, or the comment on an image, is then restored
+ * together with that record.
+ */
 export function restoreRows(db: Database, deleted: DeletedRows): void {
   for (const table of TABLES) {
     const columns = db.rows(`PRAGMA table_info(${table})`).map(({ name }) => String(name));
     for (const row of deleted[table] ?? []) {
       const missing = requiredRecordsOf(row).find(([kind, id]) => !exists(db, kind, id));
       if (missing) {
-        if (table === 'links') postponeLink(db, row, missing[1]);
+        if (table === 'links' || table === 'document_comments') postpone(db, table, row, missing[1]);
         continue;
       }
       const known = columns.filter((column) => column in row);
@@ -54,14 +57,14 @@ export function restoreRows(db: Database, deleted: DeletedRows): void {
   db.run(`UPDATE items SET image_media_id = NULL WHERE ${isDangling('image_media_id', 'media_assets')}`);
 }
 
-/** Stores a link in the log entry of the deletion that took one of its ends: a document, or an item with its book. */
-const postponeLink = (db: Database, link: Row, missingId: Stored): void =>
+/** Stores a row in the log entry of the deletion that took the missing record: a document, or an item with its book. */
+const postpone = (db: Database, table: Table, row: Row, missingId: Stored): void =>
   db.run(
-    `UPDATE activity_events SET restore_payload = json_set(restore_payload, '$.rows.links[#]', json(:link))
+    `UPDATE activity_events SET restore_payload = json_set(restore_payload, '$.rows.${table}[#]', json(:row))
      WHERE kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload) AND (
        document_id = :id
        OR :id IN (SELECT value ->> 'id' FROM json_each(restore_payload, '$.rows.items')))`,
-    { ':link': JSON.stringify(link), ':id': missingId ?? null },
+    { ':row': JSON.stringify(row), ':id': missingId ?? null },
   );
 
 type Stored = Value | undefined;
