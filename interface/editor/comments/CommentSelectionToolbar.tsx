@@ -82,7 +82,7 @@ export function CommentSelectionToolbar({
         />
       </FloatingPanel>
     );
-  // A second comment on exactly this passage would replace the first.
+  // A second comment on exactly this passage would have no words of its own.
   if (isSelecting || isCommentedPassage(editor.state.doc, selection)) return null;
   return (
     <FloatingPanel editor={editor} selection={selection}>

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import type { DocumentRecord } from '../../../shared/records';
+import { isCommentedPassage } from '../comments/anchors';
 import { commentDocumentTypes, dropCapDocumentTypes } from '../schema/documentExtensions';
 import { RichTextToolbar } from '../toolbar/RichTextToolbar';
 import type { EditorPanelProperties } from './EditorPanel';
@@ -15,13 +16,17 @@ export function TextToolbar({
   document: DocumentRecord;
   panel: EditorPanelProperties;
 }) {
-  const hasSelection = useEditorState({ editor, selector: (now) => !now.editor.state.selection.empty });
+  const canAddComment = useEditorState({
+    editor,
+    selector: ({ editor: { state } }) =>
+      !state.selection.empty && !isCommentedPassage(state.doc, state.selection),
+  });
   return (
     <RichTextToolbar
       editor={editor}
       projectId={panel.project?.id ?? null}
       commentsEnabled={commentDocumentTypes.has(document.type)}
-      canAddComment={hasSelection}
+      canAddComment={canAddComment}
       dropCapEnabled={dropCapDocumentTypes.has(document.type)}
       rewriteEnabled={panel.onRewriteSelection !== undefined}
       onRewriteSelection={panel.onRewriteSelection}
