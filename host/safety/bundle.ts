@@ -35,6 +35,8 @@ export async function readNativeManifest(
   try {
     if (!(await readdir(root)).includes(NATIVE_MANIFEST_FILE)) return null;
     const manifest = JSON.parse((await loadFile(join(root, NATIVE_MANIFEST_FILE))).toString('utf8'));
+    // Earlier versions also listed names with a backslash. `nativeFiles` leaves such files out.
+    for (const name of Object.keys(manifest.files)) if (name.includes('\\')) delete manifest.files[name];
     isForgivable = manifest.version === 1 && Object.keys(manifest.files).every(safe);
     if (isSupported(manifest)) return manifest;
   } catch {}
