@@ -95,6 +95,7 @@ function createWorld() {
       session.edited();
     },
     title: (title) => session.setField('title', title.replace('_', ' ')),
+    source: (source) => session.setField('sourceUrl', source.replace('_', ' ')),
     publish: (target) => session.setField('publicationTarget', target as 'medium'),
     status: (status) => void session.saveField('status', status as 'draft'),
     style: (style) => void session.saveField('paragraphStyle', style as 'spaced'),
@@ -162,6 +163,7 @@ function createWorld() {
       shown: session.document && `${session.document.fields.title}: ${text.html}`,
       pending: session.hasPendingSave(),
       records: [...records.values()],
+      source: session.document?.fields.sourceUrl,
     }),
   };
 }
@@ -355,6 +357,12 @@ test.each([
   const world = createWorld();
   await world.run(script);
   expect(world.seen()).toMatchObject({ requests, shown, pending, told: [] });
+});
+
+test('a blank typed in a source stays while the author pauses', async () => {
+  const world = createWorld();
+  await world.run('elsewhere A type research, open A, source Letters_, wait 550');
+  expect(world.seen()).toMatchObject({ source: 'Letters ', pending: false });
 });
 
 test('a choice made while another is being saved is saved too, and then nothing is pending', async () => {

@@ -342,8 +342,8 @@ export class SaveSession {
   private confirm({ documentId, snapshot, text }: UnsavedDraft, record: DocumentRecord): void {
     const { document } = this;
     if (document?.id === documentId) {
-      const { title, subtitle } = readSnapshot(record);
-      this.stored = { record, text, snapshot: { ...snapshot, title, subtitle } };
+      const { title, subtitle, sourceUrl } = readSnapshot(record);
+      this.stored = { record, text, snapshot: { ...snapshot, title, subtitle, sourceUrl } };
       // The host gives a document without a title a name. It is shown, unless the author has typed a title meanwhile.
       const taken = Object.entries({ title, subtitle }).filter(([name, value]) => {
         const field = document.fields[name as 'title' | 'subtitle'];

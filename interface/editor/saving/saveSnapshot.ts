@@ -39,15 +39,16 @@ export const readSnapshot = (record: DocumentRecord): EditorSaveSnapshot => ({
   wordCount: record.wordCount,
 });
 
-/** Ignores white space around title and subtitle, because the host trims both. */
+/** Ignores white space around title, subtitle and source, because it is not stored. */
 export function editorSaveSnapshotsEqual(
   left: EditorSaveSnapshot,
   right: EditorSaveSnapshot | null,
 ): boolean {
-  const trimmed = ({ title, subtitle, ...others }: EditorSaveSnapshot) => ({
+  const trimmed = ({ title, subtitle, sourceUrl, ...others }: EditorSaveSnapshot) => ({
     ...others,
     title: title.trim(),
     subtitle: subtitle.trim(),
+    sourceUrl: sourceUrl.trim(),
   });
   if (!right) return false;
   const other = trimmed(right);
