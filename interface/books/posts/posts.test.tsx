@@ -2,6 +2,7 @@
 import { act, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
+import { workspaceAutosave } from '../../editor/saving/workspaceAutosave';
 import { createTranslator } from '../../i18n';
 import { applyDocumentsUpdate } from '../../session/documentList';
 import { getTerminology } from '../../session/terminology';
@@ -138,6 +139,44 @@ test('a status and a title changed at the same time both stay, and so do the tag
   ]);
   expect(titles()).toEqual(['Flood']);
   expect(document.querySelector('[role="dialog"]')).toBeNull();
+});
+
+test('a status chosen while the text of the post is still being saved stays', async () => {
+  let stored = make('Ebb', 'article', { content: 'a' });
+  const saves: (() => void)[] = [];
+  const saveDocument = (change: DocumentSaveInput) =>
+    new Promise((resolve) => {
+      saves.push(() => {
+        stored = { ...stored, ...change } as DocumentRecord;
+        resolve({ document: stored });
+      });
+    });
+  Object.assign(window, { lorewick: { documents: { saveDocument } } });
+  let text = { html: '' };
+  const editor = {
+    get text() {
+      return text;
+    },
+    html: () => text.html,
+    countWords: () => 1,
+    load: (_: string, html: string) => {
+      text = { html };
+    },
+    setEditable() {},
+  };
+  const autosave = workspaceAutosave('/workspace/lorewick.db');
+  autosave.open(editor, { onSaved() {}, onFailed() {} });
+  autosave.saving.show(stored);
+  text = { html: 'a b' };
+  void autosave.saving.flush();
+  await act(async () => {});
+  text = { html: 'a b c' };
+  void autosave.close();
+
+  await drawPage(page('blog', { documents: [stored] }));
+  await enter(document.querySelector('section [aria-label="Status"]') as HTMLSelectElement, 'completed');
+  while (saves.length > 0) await act(async () => saves.shift()?.());
+  expect(stored).toMatchObject({ status: 'final', content: 'a b c' });
 });
 
 test('a title that cannot be saved stays in the dialog', async () => {
