@@ -18,7 +18,7 @@ import {
   verifyNativeDirectory,
 } from './bundle';
 import { assertDatabase, missingAssets, stripLegacyCredentials } from './bundleDatabase';
-import { NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
+import { NATIVE_FOLDERS, NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
 import { copyNativeEntries, loadFile, nativeFiles } from './files';
 import { DB_NAME, databaseFilePath, isOccupied } from './paths';
 import { BACKUP_STAGING_PREFIX, EXPORT_STAGING_PREFIX, removeStaleStagingFolders } from './stagingFolders';
@@ -99,7 +99,8 @@ export async function createNativeBundle(
 ): Promise<string[]> {
   let unread: string[] = [];
   await buildInStaging(destination, BACKUP_STAGING_PREFIX, async (staging) => {
-    unread = await copyNativeEntries(source, staging);
+    // Without the workspace's settings file: that is from its last restore, and the author may have changed them since.
+    unread = await copyNativeEntries(source, staging, [DB_NAME, ...NATIVE_FOLDERS]);
     if (authorState) {
       validateNativeAuthorState(authorState);
       await writeAuthorState(staging, authorState);

@@ -56,6 +56,18 @@ test('A restore brings back books, pictures, covers and settings, and can itself
   expect(readdirSync(ws.workspacePath).filter((name) => name.startsWith('.'))).toEqual([]);
 });
 
+test('The settings of an earlier restore do not come back with a library that Recovery has replaced', async ({
+  ws,
+}) => {
+  const { projectId } = await writeLibrary(ws, outside);
+  const { backup } = await ws.createBackup(async () => authorState(projectId, 'Eyes'));
+  await ws.restoreBackup({ backupPath: backup.path });
+  // Recovery has no page that knows the author's settings of today.
+  const { preRestoreSnapshotPath } = await ws.restoreBackup({ backupPath: backup.path });
+  const undone = await ws.restoreBackup({ backupPath: preRestoreSnapshotPath });
+  expect(undone.nativeAuthorState).toBeUndefined();
+});
+
 test('No key leaves the workspace in a backup or an exported copy', async ({ ws }) => {
   await writeLibrary(ws, outside);
   const { backup } = await ws.createBackup();
