@@ -14,6 +14,7 @@ import {
 } from '../safety/bundleRules';
 import { bundleDirFor, type RestoreJournal, SNAPSHOT_DIR_PREFIX, writePhase } from '../safety/journal';
 import { DB_NAME, isOccupied } from '../safety/paths';
+import { followMovedWorkspace } from '../safety/rebase';
 import { runInWorker } from '../safety/runInWorker';
 import type { SalvagedBackup } from '../safety/salvagedBackup';
 import { cleanUp, recoverInterruptedRestore } from '../safety/unfinishedRestore';
@@ -69,6 +70,8 @@ export async function restoreWorkspace(
     );
     const restored = await commitStagedRestore(staged, ws.file, async () => {
       await ws.openFromFile();
+      // If the workspace had moved and wasn't opened before its backup, that has the pictures' former paths.
+      ws.changeWithNextSave(() => followMovedWorkspace(ws.database, ws.workspacePath));
       return getWorkspaceSnapshot(ws);
     });
     for (const notice of notices) ws.onNotice(notice);
