@@ -1,6 +1,6 @@
 import { verifyNativeDirectory } from './bundle';
 import { createNativeBundle, exportNativeBundle } from './bundleBuilding';
-import { readTextVersions } from './salvagedBackup';
+import { includesAllSavedIn, readTextVersions } from './salvagedBackup';
 import { evaluateWorkspaceDataSignals } from './signals';
 import { verifyLorewickBackupBundle } from './verification';
 
@@ -9,6 +9,7 @@ const fileWork = {
   createNativeBundle,
   evaluateWorkspaceDataSignals,
   exportNativeBundle,
+  includesAllSavedIn,
   readTextVersions,
   verifyLorewickBackupBundle,
   verifyNativeDirectory,

@@ -211,6 +211,27 @@ describe('recovery', () => {
     });
   });
 
+  test.for<[name: string, opensBeforeBackup: boolean, offered: RegExp]>([
+    ['what another computer has written since the last backup', false, /changed-elsewhere-[^/]*$/],
+    ['the last backup if the other computer lacks a part of it', true, /the-lorewick-backup-[^/]*$/],
+  ])('offers %s', async ([, opensBeforeBackup, offered], { data }) => {
+    data.register('novels');
+    const here = new LorewickDatabase(data.at('novels'));
+    const elsewhere = new LorewickDatabase(data.at('novels'));
+    await here.initialize();
+    if (opensBeforeBackup) await elsewhere.initialize();
+    await here.createFirstBook({ title: 'The Lamp' });
+    await here.createBackup();
+    if (!opensBeforeBackup) await elsewhere.initialize();
+    await elsewhere.createProject({ name: 'The Quay' });
+    await here.createProject({ name: 'The Pier' });
+    await here.closeWhenIdle();
+    await elsewhere.closeWhenIdle();
+    rmSync(data.at('novels/lorewick.db'));
+    const { latestBackupPath } = await getRecoveryStatus(data.path, desktop(NO_FEED));
+    expect(latestBackupPath).toMatch(offered);
+  });
+
   /** A database with chapters of equal length. `days` says when each was last changed. */
   function chapters(days: Record<string, number>): Uint8Array {
     const db = MemoryDatabase.empty();

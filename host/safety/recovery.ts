@@ -228,6 +228,28 @@ function restorable(candidates: RecoveryCandidate[], userDataPath: string): Back
   );
 }
 
+/**
+ * The backup to restore. A conflict copy comes first if it includes that backup: then it only has what was written later,
+ * on another computer.
+ */
+async function findBestBackup(
+  candidates: RecoveryCandidate[],
+  userDataPath: string,
+): Promise<BackupChoice | null> {
+  const choices = restorable(candidates, userDataPath);
+  const [first = null] = choices;
+  const copy = choices.find(
+    ({ library, backup }) =>
+      library === first?.library &&
+      basename(backup.path).startsWith(CONFLICT_COPY_PREFIX) &&
+      !backup.lost &&
+      backup.createdAt > first.backup.createdAt,
+  );
+  if (!first || !copy) return first;
+  const isBetter = runInWorker('includesAllSavedIn', first.backup.path, copy.backup.path);
+  return (await isBetter.catch(() => false)) ? copy : first;
+}
+
 /** Returns a damaged library that can still be opened in part, if it has more of the newest texts than `latest`. */
 async function findBetterLibrary(
   candidates: RecoveryCandidate[],
@@ -252,7 +274,7 @@ export async function getRecoveryStatus(
 ): Promise<RecoveryStatus> {
   const feed = readFeed(desktop);
   const candidates = await withVerifiedBackups(await scanRecoveryCandidates(userDataPath));
-  const latest = restorable(candidates, userDataPath)[0] ?? null;
+  const latest = await findBestBackup(candidates, userDataPath);
   const better = await findBetterLibrary(candidates, latest).catch(() => null);
   const diagnostics = readDiscoveryDiagnostics(userDataPath);
   const snapshot = readLatestAppSnapshot(userDataPath);
@@ -287,7 +309,7 @@ export async function getRecoveryStatus(
 /** The backup that Recovery restores. In contrast to `getRecoveryStatus`, this needs no network. */
 export async function findLatestBackup(userDataPath: string): Promise<BackupChoice | null> {
   const candidates = await withVerifiedBackups(await scanRecoveryCandidates(userDataPath));
-  return restorable(candidates, userDataPath)[0] ?? null;
+  return findBestBackup(candidates, userDataPath);
 }
 
 /** Opens the folder with the best backup. Even if none can be restored, the author may want the files. */
