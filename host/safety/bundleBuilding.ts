@@ -17,7 +17,7 @@ import {
   verifyContents,
   verifyNativeDirectory,
 } from './bundle';
-import { assertDatabase, missingAssets, stripLegacyCredentials } from './bundleDatabase';
+import { assertDatabase, clearLostPictures, missingAssets, stripLegacyCredentials } from './bundleDatabase';
 import { NATIVE_FOLDERS, NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
 import { copyNativeEntries, loadFile, nativeFiles } from './files';
 import { DB_NAME, databaseFilePath, isOccupied } from './paths';
@@ -53,6 +53,7 @@ async function copyWithoutCredentials(from: string, to: string): Promise<void> {
   const { database: db } = await openUnlessTextsLost(from);
   try {
     assertDatabase(db);
+    clearLostPictures(db);
     stripLegacyCredentials(db);
     await replaceFile(to, (descriptor) => db.withImage((image) => writeWhole(descriptor, image)));
   } finally {

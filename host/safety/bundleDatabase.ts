@@ -4,7 +4,7 @@ import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
 import { pushAll } from '../../shared/lists';
 import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
 import type { Database } from '../database/engine';
-import { imageColumns, isDangling } from '../database/schema/references';
+import { clearDanglingReferences, imageColumns, isDangling } from '../database/schema/references';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, rulesOf, safe } from './bundleRules';
 import { fingerprint } from './files';
@@ -45,13 +45,20 @@ function assetReferences(db: Database): string[] {
 }
 
 function assertImageRecordsExist(db: Database): void {
-  if (!hasTable(db, 'media_assets')) return;
-  for (const { table, column, target } of imageColumns) {
-    if (!hasColumn(db, table, column)) continue;
+  for (const { table, column, target } of imageColumnsOf(db)) {
     const lost = db.number(`SELECT COUNT(*) FROM ${table} WHERE ${isDangling(column, target)}`);
     if (lost > 0) throw new Error('A workspace image reference is missing its original asset.');
   }
 }
+
+/** The columns that refer to pictures, without those that the database of an older version lacks. */
+const imageColumnsOf = (db: Database) =>
+  hasTable(db, 'media_assets')
+    ? imageColumns.filter(({ table, column }) => hasColumn(db, table, column))
+    : [];
+
+/** Clears the references to deleted pictures that older versions left: with one of them, no backup is possible. */
+export const clearLostPictures = (db: Database): void => clearDanglingReferences(db, imageColumnsOf(db));
 
 /** Selects texts that may contain pictures. Most chapters don't, and needn't be parsed. */
 const WITH_FILES = "text LIKE '%src%' OR text LIKE '%data-file-path%'";

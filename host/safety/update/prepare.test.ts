@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, vi } from 'vitest';
@@ -77,6 +78,21 @@ test('A damaged library holds back no update, and stays as it is', async ({ data
   expect(readFileSync(poems).equals(damaged)).toBe(true);
   writeFileSync(poems, 'Dear diary');
   expect(await skippedNow()).toContain(data.at('workspaces/poems'));
+  await input.activeDatabase.closeWhenIdle();
+});
+
+test('A library that an older version left with a reference to a deleted picture holds back no update', async ({
+  data,
+}) => {
+  const input = inputFor(data, await openLibraries(data));
+  const poems = data.at('workspaces/poems/lorewick.db');
+  execFileSync('sqlite3', [
+    poems,
+    `INSERT INTO authors (id, project_id, name, portrait_media_id, created_at, updated_at)
+       SELECT 'ada', id, 'Ada', 'deleted', '', '' FROM projects;
+     ALTER TABLE items DROP COLUMN image_media_id;`,
+  ]);
+  expect(await prepareAndInstallUpdate(input)).toEqual({ ok: true });
   await input.activeDatabase.closeWhenIdle();
 });
 
