@@ -15,9 +15,9 @@ const isInDataFolder = (name: string): boolean =>
 /** Whether a backup may contain a file with this relative path, as "media/map.png". */
 export const allowed = (name: string): boolean => NATIVE_ENTRIES.includes(name) || isInDataFolder(name);
 
-/** Whether the system has made a file, as macOS and Windows do in folders that somebody opens. */
+/** Whether a file isn't the author's: macOS and Windows make some in opened folders, Word one beside an open text. */
 export const isSystemFile = (name: string): boolean =>
-  /^(\._.*|\.DS_Store|Thumbs\.db|desktop\.ini)$/i.test(name.slice(name.lastIndexOf('/') + 1));
+  /^(\._.*|~\$.*|\.DS_Store|Thumbs\.db|desktop\.ini)$/i.test(name.slice(name.lastIndexOf('/') + 1));
 
 /** Whether a file's relative path can't lead out of the folder, as "../" or an absolute path would. */
 export const safe = (name: string): boolean =>

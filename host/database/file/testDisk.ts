@@ -54,14 +54,17 @@ export function refuseToRead(
   };
 }
 
-/** Simulates a file that belongs to another user of the computer: it can be renamed, but not opened or linked. */
-export function forbid(path: string): void {
+/**
+ * Simulates a file that belongs to another user of the computer: it can be renamed, but not opened or linked. With the
+ * code EBUSY it is one that another program has locked.
+ */
+export function forbid(path: string, code = 'EACCES'): void {
   const { ino } = statSync(path);
   const { promises } = fs;
   const { open: openFile, link } = promises;
   const isMeant = (file: unknown) => fs.statSync(String(file), { throwIfNoEntry: false })?.ino === ino;
   promises.open = async (file, ...how) => {
-    if (isMeant(file)) throw failure('EACCES');
+    if (isMeant(file)) throw failure(code);
     return openFile(file, ...how);
   };
   promises.link = async (file, to) => {
