@@ -149,12 +149,12 @@ async function canonicalRequested(path: string): Promise<string> {
   }
 }
 
-/** Copies one of the workspace's backups into a folder elsewhere. Returns the copy's path. */
+/** Copies one of the workspace's backups into a folder elsewhere. Returns its path, and which files it lacks. */
 export async function exportNativeBundle(
   backupPath: string,
   folder: string,
   workspacePath: string,
-): Promise<string> {
+): Promise<{ exportedPath: string; leftOut: string[] }> {
   const input = await realpath(backupPath);
   const output = await canonicalRequested(folder);
   const live = await realpath(workspacePath);
@@ -168,9 +168,10 @@ export async function exportNativeBundle(
   if (isOccupied(target)) {
     throw new Error('A backup with this name already exists there. Choose another folder.');
   }
+  let leftOut: string[] = [];
   if ((await stat(input)).isFile()) await exportFile(input, target);
-  else await exportFolder(input, target, workspacePath);
-  return target;
+  else leftOut = await exportFolder(input, target, workspacePath);
+  return { exportedPath: target, leftOut };
 }
 
 /** Exports a backup that is a single database file, such as a conflict copy. */
@@ -181,12 +182,16 @@ const exportFile = (input: string, target: string): Promise<void> =>
     return copy;
   });
 
-const exportFolder = (input: string, target: string, workspacePath: string): Promise<void> =>
-  buildInStaging(target, EXPORT_STAGING_PREFIX, async (staging) => {
+async function exportFolder(input: string, target: string, workspacePath: string): Promise<string[]> {
+  let leftOut: string[] = [];
+  await buildInStaging(target, EXPORT_STAGING_PREFIX, async (staging) => {
     await verifyNativeDirectory(input);
-    await copyNativeEntries(input, staging);
+    leftOut = await copyNativeEntries(input, staging);
     const manifest = await readNativeManifest(input);
     await copyWithoutCredentials(databaseFilePath(staging), databaseFilePath(staging));
-    await sealNativeDirectory(staging, manifest?.sourceRoot ?? workspacePath, 'backup', manifest?.missing);
+    const missing = [...(manifest?.missing ?? []), ...leftOut];
+    await sealNativeDirectory(staging, manifest?.sourceRoot ?? workspacePath, 'backup', missing);
     return staging;
   });
+  return leftOut;
+}

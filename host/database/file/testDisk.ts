@@ -77,3 +77,18 @@ export function forbid(path: string, code = 'EACCES'): void {
     syncBuiltinESMExports();
   });
 }
+
+/** Simulates a drive that is formatted for Windows: no file below `folder` may have a name with a colon. */
+export function refuseColons(folder: string): void {
+  const { promises } = fs;
+  const { copyFile } = promises;
+  promises.copyFile = async (from, to, mode) => {
+    if (String(to).startsWith(folder) && String(to).includes(':')) throw failure('EINVAL');
+    return copyFile(from, to, mode);
+  };
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    promises.copyFile = copyFile;
+    syncBuiltinESMExports();
+  });
+}
