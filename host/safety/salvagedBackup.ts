@@ -76,8 +76,6 @@ export async function withSalvagedDatabase<T>(
 interface Losses {
   /** The folder of the workspace that was backed up. */
   sourceRoot: string;
-  /** Relative paths of missing files that the database refers to. */
-  missing: string[];
   /** Relative paths of files that are missing or have changed since the backup was made. */
   changed: string[];
   /** The titles of the pictures and documents whose files are missing or have changed. */
@@ -96,7 +94,7 @@ export async function findLosses(root: string, db: Database, ownRoot: string): P
   const lost = [...new Set([...changed, ...missing])].filter(
     (name) => name !== DB_NAME && name !== NATIVE_STATE_FILE && !manifest?.missing?.includes(name),
   );
-  return { sourceRoot, missing, changed, lost: titlesOf(db, lost) };
+  return { sourceRoot, changed, lost: titlesOf(db, lost) };
 }
 
 /** The titles of the records that files belong to. Files of covers and imported articles are named by document ids. */

@@ -11,7 +11,7 @@ import { clearDanglingReferences, imageColumns } from '../database/schema/refere
 import { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { projectIds } from '../safety/bundle';
 import { copyBundle, sealNativeDirectory, writeAuthorState } from '../safety/bundleBuilding';
-import { stripLegacyCredentials } from '../safety/bundleDatabase';
+import { missingAssets, stripLegacyCredentials } from '../safety/bundleDatabase';
 import { NATIVE_FOLDERS, NATIVE_STATE_FILE } from '../safety/bundleRules';
 import { copyNativeEntries, loadFile } from '../safety/files';
 import { OLD_DIR_PREFIX, type RestoreJournal, STAGING_DIR_PREFIX, writePhase } from '../safety/journal';
@@ -71,17 +71,15 @@ async function prepareStage(
   notify: (notice: Omit<LibraryNotice, 'path'>) => void,
 ): Promise<RestoreJournal> {
   const { stagingPath, workspacePath } = journal;
-  const { sourceRoot, missing, changed, lost, projects } = await withSalvagedDatabase(
-    stagingPath,
-    async (db) => ({
-      ...(await findLosses(stagingPath, db, workspacePath)),
-      projects: projectIds(db),
-    }),
-  );
+  const { sourceRoot, changed, lost, projects } = await withSalvagedDatabase(stagingPath, async (db) => ({
+    ...(await findLosses(stagingPath, db, workspacePath)),
+    projects: projectIds(db),
+  }));
   if (lost.length > 0) notify({ kind: 'files-lost', missing: lost });
   const settings = await takeAuthorState(stagingPath, projects);
   const staged = new WorkspaceDatabase(stagingPath);
   let isLossReported = false;
+  let missing: string[];
   staged.onNotice = (notice) => {
     isLossReported = true;
     notify(notice);
@@ -93,6 +91,8 @@ async function prepareStage(
     stripLegacyCredentials(db);
     clearDanglingReferences(db, imageColumns);
     rebaseNativeDatabase(db, sourceRoot, workspacePath);
+    // Only now, because a text may also have a picture of this workspace, pasted into the one that was backed up.
+    missing = missingAssets(db, stagingPath, workspacePath);
     // The settings file has a later version of the author's preferences.
     if (settings) db.run("DELETE FROM workspace_settings WHERE key = 'portable_author_preferences_v1'");
     await staged.persist();
