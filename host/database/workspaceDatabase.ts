@@ -148,6 +148,7 @@ export class WorkspaceDatabase {
     if (this.recoveryRequired) {
       throw new Error('The previous restore did not finish safely. Reopen Recovery before continuing.');
     }
+    this.#live ??= this.file.openSaved(); // a rollback may have lacked the memory for it
     if (!this.#live) throw new Error('The Lorewick database has not been initialized.');
     return this.#live;
   }
