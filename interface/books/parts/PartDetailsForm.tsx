@@ -60,6 +60,8 @@ export function PartDetailsForm({
   const details = typed ?? stored;
   const change = (changed: Partial<PartDetails>) => setTyped({ ...details, ...changed });
   const isChanged = !sameDetails(details, stored);
+  // A dialog closes after the save, and with it would go what was typed meanwhile.
+  const readOnly = isSaving && onCancel !== undefined;
   const { isUnsaved } = useUnsavedForm({
     saving: isSaving,
     isUnsaved: () => isChanged || isSaving,
@@ -105,6 +107,7 @@ export function PartDetailsForm({
       <TextField
         label={text('label')}
         maxLength={300}
+        readOnly={readOnly}
         value={details.label}
         onChange={(label) => change({ label })}
       />
@@ -112,6 +115,7 @@ export function PartDetailsForm({
         autoFocus={autoFocus}
         label={text('title')}
         maxLength={300}
+        readOnly={readOnly}
         value={details.title}
         onChange={(title) => change({ title })}
       />
@@ -119,6 +123,7 @@ export function PartDetailsForm({
         label={text('description')}
         rows={7}
         maxLength={100_000}
+        readOnly={readOnly}
         value={details.description}
         onChange={(description) => change({ description })}
       />

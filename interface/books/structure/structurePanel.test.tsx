@@ -84,6 +84,18 @@ test('a part gets another label with Enter, and keeps its own when that is blank
   expect(calls.onDocumentsChanged).toHaveBeenCalledWith([renamed]);
 });
 
+test("a part's dialog takes no more text while it is being saved, because it closes then", async () => {
+  const savePartDetails = vi.fn(() => new Promise(() => {}));
+  Object.assign(window, { lorewick: { documents: { savePartDetails } } });
+  await draw(documents);
+  await click(button('Part details'));
+  const locked = () => ['Label', 'Title', 'Description'].map((label) => field(label).readOnly);
+  expect(locked()).toEqual([false, false, false]);
+  await enter(field('Title'), 'The Salt Road');
+  await click(button('Save'));
+  expect(locked()).toEqual([true, true, true]);
+});
+
 test('an empty book starts with a title page, one for a double click', async () => {
   const titlePage = record('Title Page', 'section', 0, book.id);
   createBookSection.mockResolvedValue({ document: titlePage, documents: [book, titlePage] });
