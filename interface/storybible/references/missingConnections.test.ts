@@ -106,3 +106,10 @@ test('Leaving the page ends the work at its next step', async () => {
   await expect(linkOccurrences(found, book, page.signal, leave)).rejects.toThrow();
   expect(savedIds()).toEqual(['low-water-1']);
 });
+
+test('A chapter that the author has gone to while it was being linked keeps what he writes there', async () => {
+  const found = await find();
+  create.mockImplementation(async () => page.abort()); // from now on `documents` misses every later save
+  await expect(linkOccurrences(found, book, page.signal, keep)).rejects.toThrow();
+  expect(savedIds()).toEqual([]);
+});

@@ -73,18 +73,18 @@ export async function linkOccurrences(
     for (const { id, found } of changes) {
       await yieldToBrowser();
       signal.throwIfAborted();
-      await linkDocument(book, id, found, onDocumentSaved);
+      await linkDocument(book, id, found, signal, onDocumentSaved);
     }
   } finally {
     storyList('link', projectId).outdate();
   }
 }
 
-/** Can't be aborted: a document would be left with links but without mentions. */
 async function linkDocument(
   book: OpenBook,
   id: string,
   found: readonly StoryReferenceOccurrence[],
+  signal: AbortSignal,
   onDocumentSaved: (document: DocumentRecord) => void,
 ): Promise<void> {
   const records = new Map(
@@ -92,6 +92,9 @@ async function linkDocument(
   );
   for (const record of records.values())
     await linkEntityToDocument({ projectId: book.projectId, documentId: id }, record);
+  // Once the page is closed, `book.documents()` is outdated: the mentions would overwrite what was written since. They
+  // are found again by the next scan.
+  signal.throwIfAborted();
   const { title, wordCount, content } = requireUnchanged(book, id, found);
   const marked = applyStoryReferenceMarksToHtml(content, found);
   const saved = await window.lorewick.documents.saveDocument({ id, title, wordCount, content: marked });
