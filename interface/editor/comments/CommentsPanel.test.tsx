@@ -94,6 +94,18 @@ test('only its own buttons end a comment that is being changed', async () => {
   expect(bodies()[0]).toContain('About lamp');
 });
 
+test('the caret starts at the end, and is where it was when the author comes back from another window', async () => {
+  await click(inCard('lamp', 'Edit'));
+  expect(field('Edit').selectionStart).toBe('About lamp'.length);
+  field('Edit').setSelectionRange(5, 5);
+  act(() => {
+    field('Edit').blur();
+    field('Edit').focus();
+  });
+  expect(field('Edit').selectionStart).toBe(5);
+  await click(button('Cancel'));
+});
+
 test('deleting another comment leaves the one being changed open', async () => {
   await click(inCard('lamp', 'Edit'));
   await click(inCard('pier', 'Delete comment'));

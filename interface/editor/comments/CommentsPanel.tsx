@@ -219,7 +219,10 @@ function CommentDraft({
         label={t('editor.comments.edit')}
         value={body}
         onChange={onBody}
-        onFocus={({ currentTarget: field }) => field.setSelectionRange(body.length, body.length)}
+        // Not when the author comes back from another window: then the caret stays where he was writing.
+        onFocus={({ currentTarget: field }) =>
+          field.selectionEnd === 0 && field.setSelectionRange(body.length, body.length)
+        }
         className={styles.draft}
       />
       <div className={styles.buttons}>
