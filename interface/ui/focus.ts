@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { giveFocus } from './giveFocus';
 
 /** A `ref` callback that scrolls a new element into view, e.g. the result of a button above it. */
@@ -108,6 +116,16 @@ export const onEnter =
   (submit: () => unknown) =>
   ({ key, nativeEvent }: KeyboardEvent): void => {
     if (key === 'Enter' && !nativeEvent.isComposing) void submit();
+  };
+
+/**
+ * An `onBlur` handler for a field that tidies its text when the author leaves it. A field loses the focus also when he
+ * goes to another window: that doesn't count, because he comes back to write on.
+ */
+export const onLeave =
+  (leave: () => unknown) =>
+  ({ target }: FocusEvent): void => {
+    if (document.activeElement !== target) void leave();
   };
 
 /** An `onKeyDown` handler for a search field with its results: the arrow keys move the focus between them. */

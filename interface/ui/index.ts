@@ -19,6 +19,7 @@ export { Fold } from './Fold';
 export {
   keepTabInside,
   onEnter,
+  onLeave,
   restoreFocusWhenEnabled,
   reveal,
   useOpener,

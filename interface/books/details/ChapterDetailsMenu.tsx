@@ -17,7 +17,7 @@ import {
   getLocalizedParagraphStyleOptions,
   useTranslation,
 } from '../../i18n';
-import { Button, Popup, SegmentedControl, Select, TextArea, tooltip } from '../../ui';
+import { Button, onLeave, Popup, SegmentedControl, Select, TextArea, tooltip } from '../../ui';
 import { ArticleStatusPicker } from '../posts/ArticleStatusPicker';
 import styles from './ChapterDetailsMenu.module.css';
 
@@ -122,7 +122,7 @@ function Description({ saving }: FieldProperties) {
       placeholder={t('editor.panel.description.placeholder')}
       value={description}
       onChange={(text) => saving.setField('subtitle', text)}
-      onBlur={() => void saving.saveField('subtitle', description.trim())}
+      onBlur={onLeave(() => saving.saveField('subtitle', description.trim()))}
     />
   );
 }

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
-import { classes } from '../../ui';
+import { classes, onLeave } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import styles from './EditorPanel.module.css';
 import { useDocumentField } from './useSaveSession';
@@ -40,10 +40,10 @@ export function HeadField({
         saving.setField(name, target.value.replace(/[\r\n]+/g, ' '));
       }}
       onKeyDown={leaveOnEnter}
-      onBlur={() => {
+      onBlur={onLeave(() => {
         setIsEmptied(false);
         void saving.saveField(name, value.trim());
-      }}
+      })}
     />
   );
 }

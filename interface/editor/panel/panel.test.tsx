@@ -8,7 +8,7 @@ import { getTerminology } from '../../session/terminology';
 import { WritingPage } from '../../shell/pages/WritingPage';
 import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
-import { button, click, drawPage, field, press, redraw } from '../../standIn/testPage';
+import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import type { EditorPanelProperties } from './EditorPanel';
 import { createTextHandlers } from './textHandlers';
 
@@ -94,6 +94,18 @@ test('a text has its caret where the author left it, also when another view has 
   await redraw(panel(called('Neap')));
   await redraw(panel({ ...ebb, updatedAt, content: '<p>Less.</p>' }));
   expect(caret()).toBe(6);
+});
+
+test('a title is tidied when the author leaves it, not when he looks something up in another window', async () => {
+  await drawPage(panel(called('Ebb')));
+  const title = () => field('Document title');
+  title().focus();
+  await enter(title(), 'The ');
+  // A window that loses the focus sends this event too, but its field stays the active element.
+  await act(async () => void title().dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
+  expect(title().value).toBe('The ');
+  await act(async () => title().blur());
+  expect(title().value).toBe('The');
 });
 
 test('a chapter that opens late leaves whoever writes beside it where he is', async () => {

@@ -5,7 +5,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useOpenDocument } from '../../editor/panel/useSaveSession';
 import { useTranslation } from '../../i18n';
 import type { SessionCallbacks } from '../../session/pageProperties';
-import { Button } from '../../ui';
+import { Button, onLeave } from '../../ui';
 import { NoteDetails } from './NoteDetails';
 import styles from './NoteEditor.module.css';
 import { NoteMentions } from './NoteMentions';
@@ -92,7 +92,7 @@ function TitleField({
         setTyped(target.value);
         onChange(target.value.trim() === '' ? t('ai.chapterNotes.newTitle') : target.value);
       }}
-      onBlur={() => setTyped(null)}
+      onBlur={onLeave(() => setTyped(null))}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
         event.preventDefault();

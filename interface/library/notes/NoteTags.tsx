@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
-import { Chip, Select, TextField } from '../../ui';
+import { Chip, onLeave, Select, TextField } from '../../ui';
 import { getBookNotes } from './bookNotes';
 import styles from './NoteEditor.module.css';
 import { type NoteTagField, noteTagField } from './noteTagField';
@@ -35,7 +35,7 @@ export function NoteTags({
         placeholder={t('pages.notes.metadata.tagsPlaceholder')}
         value={text}
         onChange={field.setText}
-        onBlur={field.onBlur}
+        onBlur={onLeave(field.onBlur)}
         onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       />
       {stored.length > 0 && (
