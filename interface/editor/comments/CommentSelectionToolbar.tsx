@@ -4,7 +4,7 @@ import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
-import { useDraft } from '../../session/drafts';
+import { readDraft, useDraft } from '../../session/drafts';
 import { ask } from '../../session/questions';
 import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, IconButton, keepTabInside, TextArea } from '../../ui';
@@ -128,7 +128,11 @@ function Composer({
   const closeWithKey = closeOnEscape(close, body.trim() !== '');
   const save = () => {
     setIsSaving(true);
-    onSave(body.trim()).then(close, () => setIsSaving(false));
+    onSave(body.trim()).then(
+      // If the author has closed the composer meanwhile, the draft may be that of his next comment.
+      (isAwaited) => readDraft(documentId) === draft && close(isAwaited),
+      () => setIsSaving(false),
+    );
   };
   return (
     <div

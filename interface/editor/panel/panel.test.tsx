@@ -8,7 +8,7 @@ import { getTerminology } from '../../session/terminology';
 import { WritingPage } from '../../shell/pages/WritingPage';
 import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
-import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import type { EditorPanelProperties } from './EditorPanel';
 import { createTextHandlers } from './textHandlers';
 
@@ -147,6 +147,30 @@ test('a second comment is offered on a sentence, but not on exactly the word of 
   expect(offers()).toBe('Comment');
   await act(async () => void editor?.commands.setTextSelection({ from: 5, to: 9 }));
   expect(offers()).toBe('Select text to add a comment');
+});
+
+test('a comment that is stored late leaves the next one open, which was begun meanwhile', async () => {
+  const ebb = called('Ebb');
+  let store = (_: unknown) => {};
+  const create = () => new Promise((resolve) => (store = resolve));
+  Object.assign(window, { lorewick: createStandIn(undefined, { comments: { create: create as never } }) });
+  const compose = (isOpen: boolean) => redraw(panel(ebb, { commentComposerOpen: isOpen }));
+  await drawPage(panel(ebb));
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
+  await act(async () => void editor?.commands.setTextSelection({ from: 1, to: 4 }));
+  await compose(true);
+  await enter(field('Write your comment…'), 'Which tide?');
+  await click(button('Save comment'));
+  await click(button('Cancel'));
+  await answerQuestion(true);
+  await compose(false);
+  await act(async () => void editor?.commands.setTextSelection({ from: 5, to: 9 }));
+  await compose(true);
+  await enter(field('Write your comment…'), 'Whose dinner?');
+  told.onCommentComposerOpenChange.mockReset();
+  await act(async () => store({ id: 'first', body: 'Which tide?' }));
+  expect(field('Write your comment…').value).toBe('Whose dinner?');
+  expect(told.onCommentComposerOpenChange).not.toHaveBeenCalled();
 });
 
 test('whoever turns to focus mode while writing goes on where he is', async () => {
