@@ -6,6 +6,7 @@ import { appState, getDatabase } from '../appState';
 import { coverCache } from '../coverCache';
 import { requireStandalonePlugin } from '../gates';
 import { findOwnFile, readImageDataUrl } from '../mediaFiles';
+import { confirmCloseDuring } from '../runningTasks';
 import { forwards } from './forwards';
 import type { Sender } from './sender';
 
@@ -14,8 +15,9 @@ export const media: Handlers<Sender>['media'] = {
     list: 'getMediaAssets',
     listPage: 'getMediaAssetsPage',
     get: 'getMediaAsset',
-    import: 'importMediaAssets',
   }),
+  import: (input) =>
+    confirmCloseDuring('Images are still being imported.', getDatabase().importMediaAssets(input)),
   rename(input, databasePath) {
     const database = getDatabase();
     if (databasePath !== database.databasePath) throw new Error('The image workspace has changed.');
