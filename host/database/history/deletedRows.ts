@@ -53,8 +53,15 @@ export function restoreRows(db: Database, deleted: DeletedRows): void {
       );
     }
   }
-  // An item that refers to a deleted image couldn't be saved.
-  db.run(`UPDATE items SET image_media_id = NULL WHERE ${isDangling('image_media_id', 'media_assets')}`);
+  // An item that refers to a deleted image couldn't be saved. It gets the image back when that is restored.
+  const isImageGone = isDangling('image_media_id', 'media_assets');
+  for (const item of db.rows(`SELECT id, image_media_id AS image FROM items WHERE ${isImageGone}`))
+    db.run(
+      `UPDATE activity_events SET restore_payload = json_set(restore_payload, '$.image.records.items[#]', :item)
+       WHERE document_id = :image AND kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload)`,
+      { ':item': item.id ?? null, ':image': item.image ?? null },
+    );
+  db.run(`UPDATE items SET image_media_id = NULL WHERE ${isImageGone}`);
 }
 
 /** Stores a row in the log entry of the deletion that took the missing record: a document, or an item with its book. */
