@@ -8,6 +8,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../../shared/records';
 import type { SessionContext } from '../context';
+import { keepNewer } from '../documentList';
 import { canOpenSection } from '../sections';
 import { applyWorkspaceSnapshot, reportFailure } from '../snapshot';
 import type { SectionId, SessionState } from '../store';
@@ -231,5 +232,8 @@ export async function navigateToReferenceMention(
 
 function enterProject(ctx: SessionContext, snapshot: WorkspaceSnapshot, place: Partial<SessionState>): void {
   pushNavFrame(ctx.store);
-  reportFailure(applyWorkspaceSnapshot(ctx, snapshot, { ...place, navigationNotice: null }));
+  // Within the project, a text may have been saved since the host made the snapshot.
+  const documents = keepNewer(ctx.store.getState().documents, snapshot.documents);
+  const failure = applyWorkspaceSnapshot(ctx, snapshot, { ...place, documents, navigationNotice: null });
+  reportFailure(failure);
 }

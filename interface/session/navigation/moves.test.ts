@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, test } from 'vitest';
-import type { GraphNode } from '../../../shared/records';
+import type { DocumentRecord, GraphNode } from '../../../shared/records';
+import { createSessionCallbacks } from '../../shell/callbacks';
+import { findDocument } from '../store';
 import { holdText, later, openTestSession } from '../testSession';
 import { registerForm } from '../unsavedWork';
 import { framesEqual, type NavFrame } from './frames';
@@ -238,6 +240,29 @@ describe('another project', () => {
     expect(session.host.snapshot.project?.id).toBe('varnmoor');
     expect(session.told).toEqual([]);
   });
+});
+
+test('a text that was saved while a page of its project opened is not replaced by an older one', async () => {
+  const target = { type: 'document', id: 'low-water-2', label: '', color: '' } as const;
+  const resolved = { ...target, projectId: 'varnmoor', documentType: 'chapter' } as const;
+  const setActive = async () => {
+    const { snapshot } = session.host;
+    const [chapter] = snapshot.documents.filter(({ id }) => id === 'low-water-1');
+    const saved = {
+      ...chapter,
+      content: 'just saved',
+      updatedAt: new Date().toISOString(),
+    } as DocumentRecord;
+    createSessionCallbacks(session.ctx).onDocumentSaved(saved);
+    return { snapshot };
+  };
+  const session = openTestSession(
+    {},
+    { graph: { resolveNode: async () => resolved }, project: { setActive } },
+  );
+  await navigateToGraphNode(session.ctx, target);
+  expect(place(session)).toBe('editor  low-water-2');
+  expect(findDocument(session.state(), 'low-water-1')?.content).toBe('just saved');
 });
 
 test('a link to a section that is switched off says which feature it needs', async () => {
