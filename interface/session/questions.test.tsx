@@ -84,6 +84,24 @@ test('each edit is given up for itself, also by whoever waits for the answers', 
   expect([await leave(true), typed()]).toEqual([true, ['', '']]);
 });
 
+function Folded() {
+  const [text, setText] = useState('typed');
+  useUnsavedField(text !== '', false, () => setText(''));
+  return null;
+}
+
+test('an edit that is out of sight is asked about when it keeps the window open', async () => {
+  await drawPage(<Folded />);
+  const closes = async () => {
+    const event = new Event('beforeunload', { cancelable: true });
+    await act(async () => void window.dispatchEvent(event));
+    return !event.defaultPrevented;
+  };
+  expect([await closes(), isAsked()]).toEqual([false, true]);
+  await answerQuestion(true);
+  expect([await closes(), isAsked()]).toEqual([true, false]);
+});
+
 test('it is refused when nobody could answer it', async () => {
   document.body.inert = true;
   await begin();

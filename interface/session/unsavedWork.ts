@@ -215,9 +215,11 @@ export function useUnsavedForm(form: UnsavedForm): FormState {
   useLayoutEffect(() => {
     const showBlocked = () => {
       setHasBlocked(true);
-      const { field } = latest.current;
+      const { field, mayLeave } = latest.current;
       if (!field) return;
       field.current?.focus();
+      // In a hidden tab or a closed section, the field can't be focused, and the author may not find it.
+      if (document.activeElement !== field.current) mayLeave?.(() => {});
       showToast(getTranslator()('common.saveBeforeClosing'), 'error', { dedupeKey: 'unsaved' });
     };
     return register(registeredForms, { read: () => latest.current, showBlocked });
