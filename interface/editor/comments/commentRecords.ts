@@ -40,7 +40,10 @@ export class CommentRecords {
   }
 
   open({ id, content }: DocumentRecord): void {
-    this.stored.set(id, new Set(extractCommentIdsFromHtml(content ?? '')));
+    const ids = extractCommentIdsFromHtml(content ?? '');
+    this.stored.set(id, new Set(ids));
+    // A restored backup brings deleted comments back: the next undo would delete them again.
+    for (const commentId of ids) this.deleted.delete(commentId);
   }
 
   /** Adds a document's comments to the cache, which keeps those that the host has deleted since. */

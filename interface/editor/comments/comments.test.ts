@@ -214,6 +214,17 @@ test('a comment deleted by the author comes back with no undo', async () => {
   expect(stored()).toEqual([]);
 });
 
+test('a deleted comment that a restored backup brings back stays', async () => {
+  const html = `<p>${span('c', 'lamp')}</p>`;
+  const { editor, records, stored, save } = openChapter(html, { c: 'Which?' });
+  records.forget('c');
+  records.open(newDocument({ id: 'chapter', projectId: 'p', type: 'chapter', title: 'Ebb', content: html }));
+  editor.commands.insertContentAt(1, 'The ');
+  editor.commands.undo();
+  await save();
+  expect([commented(editor), stored()]).toEqual([['lamp'], ['Which?']]);
+});
+
 test('a new comment keeps to its words while the author writes on', async () => {
   const { editor, stored, comment } = openChapter('<p>lamp and pier</p>');
   await comment(1, 5, () => editor.commands.insertContentAt(1, 'The '));
