@@ -26,9 +26,9 @@ function moveCaretBehind({ selection, schema, tr }: EditorState): Transaction | 
 }
 
 /**
- * Text typed while an image or break is selected doesn't replace it, but goes into the line after it: authors may not
- * have noticed the selection, e.g. after using the arrow keys. Text typed inside a scene break also goes into the line
- * after it.
+ * Text typed or pasted while an image or break is selected doesn't replace it, but goes into the line after it: authors
+ * may not have noticed the selection, e.g. after using the arrow keys. Text typed or pasted inside a scene break also
+ * goes into the line after it.
  */
 export const SelectedBlock = Extension.create({
   name: 'selectedBlock',
@@ -41,6 +41,12 @@ export const SelectedBlock = Extension.create({
           const step = moveCaretBehind(state);
           if (step) dispatch(step.insertText(text));
           return step !== null;
+        },
+        // Only moves the caret: ProseMirror itself inserts what is pasted there.
+        handlePaste({ state, dispatch }) {
+          const step = moveCaretBehind(state);
+          if (step) dispatch(step);
+          return false;
         },
         // For a dead key or an input method (IME), only moves the caret: the browser itself inserts the text there.
         handleKeyDown({ state, dispatch }, { key }) {
