@@ -3,7 +3,7 @@ import { closeHistory } from '@tiptap/pm/history';
 import { richTextInputToHtml } from '../../../shared/text/plainText';
 import { canonicalEntityRichHtml } from '../../../shared/text/richText';
 import { loadHtml, readHtml } from '../document/readHtml';
-import { serializeRichTextHtml } from '../document/writeHtml';
+import { breakLines, serializeRichTextHtml } from '../document/writeHtml';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';
 import { EntityRichMentionMark } from '../schema/entityMention';
 
@@ -46,6 +46,9 @@ const BLOCKS =
 /** Puts lines in paragraphs if their block element will be removed, such as a mail's `div` or a table's cell. */
 function separateLines(html: string, clean: (html: string) => string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  // The lines of a chat message may be parted by line feeds, which are blanks without the style that is removed.
+  for (const text of body.querySelectorAll<HTMLElement>('[style*="white-space"]'))
+    if (text.style.whiteSpace.startsWith('pre') && !text.querySelector(BLOCKS)) breakLines(text);
   for (const block of body.querySelectorAll(BLOCKS)) {
     const isKept = clean(`<${block.localName}></${block.localName}>`) !== '';
     if (!isKept) wrapLines(block);

@@ -272,6 +272,9 @@ test('pasted text brings only what a field may hold, and keeps its blanks when i
   await act(async () => void surface().editor.commands.clearContent(true));
   await paste('<h2>Ann</h2><div>First line.</div><div>Second line.</div>');
   expect(biography.value).toBe('<h2>Ann</h2><p>First line.</p><p>Second line.</p>');
+  await act(async () => void surface().editor.commands.clearContent(true));
+  await paste('<span style="white-space: pre-wrap;">First line.\nSecond line.</span>');
+  expect(biography.value).toBe('<p>First line.<br>Second line.</p>');
 });
 
 test('a reader shows the formatting, and nothing that runs', async () => {
