@@ -140,6 +140,12 @@ test.each<[name: string, command: Command, before: string, after: string]>([
   ],
   ['a page break takes the place of the selection', pageBreak, '<p>a[b]c</p>', '<p>a</p><page><p>|c</p>'],
   ['a page break leaves a paragraph to write in', pageBreak, '<p>a|</p>', '<p>a</p><page><p>|</p>'],
+  [
+    'a page break follows the scene break around the caret',
+    pageBreak,
+    TILDE.replace('~ ', '~| '),
+    '<tilde><page><p>|</p>',
+  ],
   ['an image leaves a paragraph to write in', image, '<p>|</p>', '<image><p>|</p>'],
   ['an image stands beside a paragraph', image, '<p>|a</p>', '<image><p>|a</p>'],
   [
@@ -167,6 +173,15 @@ test.each<[name: string, command: Command, before: string, after: string]>([
   expect(command(editor)).toBe(true);
   expect(drawn(editor)).toBe(after);
   editor.state.doc.check();
+});
+
+test('a page break or another image follows a selected image', () => {
+  const editor = editorWith('<figure data-author-image></figure><p>a</p>');
+  editor.commands.setNodeSelection(0);
+  pageBreak(editor);
+  editor.commands.setNodeSelection(0);
+  image(editor);
+  expect(drawn(editor)).toBe('<image><image><p>|</p><page><p>a</p>');
 });
 
 test('a drop cap changes the paragraph of the cursor and nothing in a heading', () => {

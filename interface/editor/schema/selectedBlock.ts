@@ -9,7 +9,8 @@ import {
 } from '@tiptap/pm/state';
 import { isWholeSceneBreak } from './sceneBreakKeys';
 
-function endOfBlock(selection: Selection): number | null {
+/** The end of a selected image or break, or of the scene break around the caret; otherwise null. */
+export function endOfBlock(selection: Selection): number | null {
   if (selection instanceof NodeSelection) return selection.node.isAtom ? selection.to : null;
   const { $from, empty } = selection;
   return empty && isWholeSceneBreak($from.parent) ? $from.after() : null;
