@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
+import { flushSync } from 'react-dom';
 import type { DocumentRecord } from '../../../shared/records';
 import { isCommentedPassage } from '../comments/anchors';
 import { commentDocumentTypes, dropCapDocumentTypes } from '../schema/documentExtensions';
@@ -30,7 +31,11 @@ export function TextToolbar({
       dropCapEnabled={dropCapDocumentTypes.has(document.type)}
       rewriteEnabled={panel.onRewriteSelection !== undefined}
       onRewriteSelection={panel.onRewriteSelection}
-      onAddComment={() => panel.onCommentComposerOpenChange(true)}
+      onAddComment={() => {
+        // An open one takes the new passage. Otherwise the text would keep the focus, and the comment replace its words.
+        flushSync(() => panel.onCommentComposerOpenChange(false));
+        panel.onCommentComposerOpenChange(true);
+      }}
     />
   );
 }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/core';
-import { act } from 'react';
+import { act, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
@@ -9,6 +9,7 @@ import { WritingPage } from '../../shell/pages/WritingPage';
 import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
 import { answerQuestion, button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
+import { getPendingRange } from '../comments/commentPlugin';
 import type { EditorPanelProperties } from './EditorPanel';
 import { createTextHandlers } from './textHandlers';
 
@@ -147,6 +148,25 @@ test('a second comment is offered on a sentence, but not on exactly the word of 
   expect(offers()).toBe('Comment');
   await act(async () => void editor?.commands.setTextSelection({ from: 5, to: 9 }));
   expect(offers()).toBe('Select text to add a comment');
+});
+
+test('a comment goes to the passage selected last, also while the one on another is still being written', async () => {
+  const Page = () => {
+    const [isOpen, setIsOpen] = useState(false);
+    return panel(called('Ebb'), { commentComposerOpen: isOpen, onCommentComposerOpenChange: setIsOpen });
+  };
+  await drawPage(<Page />);
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
+  if (!editor) throw new Error('The text is missing.');
+  const select = (from: number, to: number) =>
+    act(async () => void editor.chain().focus().setTextSelection({ from, to }).run());
+  await select(1, 4);
+  await click(button('Comment'));
+  await select(5, 9);
+  await click(button('More formatting options'));
+  await click(button('Comment'));
+  expect(document.activeElement).toBe(field('Write your comment…'));
+  expect(getPendingRange(editor)).toMatchObject({ from: 5, to: 9 });
 });
 
 test('a comment that is stored late leaves the next one open, which was begun meanwhile', async () => {
