@@ -11,7 +11,7 @@ import { DevtoolsPipe, type DevtoolsSession } from './devtools';
 import { findBrowsers, noBrowserText, snapFolder } from './findBrowser';
 import { endOrphan } from './orphan';
 import { placementArguments, savedLanguage, savedScheme } from './placement';
-import { prepareProfile, profileOf } from './profile';
+import { prepareProfile, profileOf, takeStorageAlong } from './profile';
 
 const flags = [
   '--remote-debugging-pipe',
@@ -187,9 +187,13 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
   const allowedFile = join(options.dataFolder, 'allowed-browser.txt');
   const allowed = existsSync(allowedFile) ? readFileSync(allowedFile, 'utf8') : '';
   const isUntried = (program: string) => Number(program !== allowed);
-  for (const program of findBrowsers().sort((one, next) => isUntried(one) - isUntried(next))) {
+  const programs = findBrowsers().sort((one, next) => isUntried(one) - isUntried(next));
+  // The first one belongs to all browsers that aren't Snaps, also to one that has been removed.
+  const profiles = ['', ...programs].map((program) => profileOf(options.dataFolder, program));
+  for (const program of programs) {
     const profile = profileOf(options.dataFolder, program);
     await endOrphan(profile);
+    takeStorageAlong(profile, profiles);
     prepareProfile(profile);
     // The browser's menus get the interface's language: on Linux through LANGUAGE, on Windows through "--lang".
     const language = savedLanguage(profile) ?? hostLocale();
