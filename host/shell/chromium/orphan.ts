@@ -1,12 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, readlinkSync } from 'node:fs';
+import { readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** The process ID of the browser that uses the profile. The profile's lock is a link to "machine-1234". */
+/** The profile's lock: a link to "machine-1234", with the process ID of the browser that uses the profile. */
+const lockOf = (profile: string): string => join(profile, 'SingletonLock');
+
 function browserUsing(profile: string): number | null {
   try {
-    const pid = Number(/-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1]);
+    const pid = Number(/-(\d+)$/.exec(readlinkSync(lockOf(profile)))?.[1]);
     const command =
       process.platform === 'linux'
         ? readFileSync(`/proc/${pid}/cmdline`, 'utf8')
@@ -25,7 +27,11 @@ function browserUsing(profile: string): number | null {
 export async function endOrphan(profile: string): Promise<void> {
   for (let attempt = 0; attempt < 50; attempt += 1) {
     const pid = browserUsing(profile);
-    if (pid === null) return;
+    if (pid === null) {
+      // A lock that a crash has left would keep the browser from starting if the computer has another name by now.
+      rmSync(lockOf(profile), { force: true });
+      return;
+    }
     process.kill(pid, attempt < 40 ? 'SIGTERM' : 'SIGKILL');
     await wait(100);
   }
