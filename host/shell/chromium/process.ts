@@ -72,7 +72,9 @@ export async function endBrowsers(): Promise<void> {
 const removeProfile = (profile: string): Promise<void> =>
   rm(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 
-class RefusedError extends Error {}
+/** The browser can't show our window, but another one may. */
+class UnusableError extends Error {}
+class RefusedError extends UnusableError {}
 
 /** A running browser that this process controls over a pipe. Normally it ends with this process. */
 export class BrowserProcess {
@@ -136,7 +138,8 @@ export class BrowserProcess {
     });
     const failure = await Promise.race([
       attached,
-      this.ended.then(() => new Error(ENDED_EARLY)),
+      // A normal end means that the author has closed the window at once.
+      this.ended.then((end) => new (end === 0 ? Error : UnusableError)(ENDED_EARLY)),
       this.refused.then(() => new RefusedError(REFUSED)),
     ]);
     if (!(failure instanceof Error)) return failure;
@@ -178,8 +181,8 @@ export interface OpenedWindow {
 }
 
 /**
- * Starts a browser with the application's window, still empty. If an administrator forbids remote debugging in one
- * browser, the next one is tried.
+ * Starts a browser with the application's window, still empty. If one browser can't start, or an administrator forbids
+ * remote debugging in it, the next one is tried.
  */
 export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow> {
   let failure = new Error(noBrowserText);
@@ -205,7 +208,7 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
       if (failure instanceof RefusedError) writeFileSync(allowedFile, program);
       return { browser, page, profile };
     } catch (error) {
-      if (!(error instanceof RefusedError)) throw error;
+      if (!(error instanceof UnusableError)) throw error;
       failure = error;
       await browser.end();
     }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -69,6 +69,17 @@ test('a browser that ends slowly, because its window was closed at once, is not 
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.stubEnv('ENDS_SLOWLY', '1');
   await expect(launch()).rejects.toThrow('ended before');
+});
+
+test('a browser that cannot start leaves the window to the next one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.stubEnv('LOREWICK_BROWSER', '');
+  vi.stubEnv('PATH', dataFolder);
+  symlinkSync(process.execPath, join(dataFolder, 'node'));
+  writeFileSync(join(dataFolder, 'google-chrome'), '#!/bin/sh\nexit 1', { mode: 0o755 });
+  const { browser } = await launch();
+  expect(browser.program).toBe(join(dataFolder, 'chromium'));
+  await browser.end();
 });
 
 test('developer tools close at once; a search leaves for the browser of the author', async () => {
