@@ -32,6 +32,11 @@ const greek = {
   'Images are still being imported.': 'Εισάγονται ακόμη εικόνες.',
   'If you close now, it will not be finished. Your workspace stays as it is.':
     'Αν κλείσετε τώρα, δεν θα ολοκληρωθεί. Ο χώρος εργασίας σας μένει όπως είναι.',
+  'The file of this workspace is damaged, and a part of it cannot be read any more.':
+    'Το αρχείο αυτού του χώρου εργασίας είναι κατεστραμμένο και ένα μέρος του δεν διαβάζεται πια.',
+  'You can open the rest. The damaged file is then kept among the backups there.':
+    'Μπορείτε να ανοίξετε τα υπόλοιπα. Το κατεστραμμένο αρχείο θα φυλαχτεί στα αντίγραφα ασφαλείας του.',
+  'Open the rest': 'Άνοιγμα των υπολοίπων',
   'Keep open': 'Να μείνει ανοιχτό',
   'Close anyway': 'Κλείσιμο έτσι κι αλλιώς',
   Recovered: 'Ανακτημένο',
