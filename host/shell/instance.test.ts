@@ -2,11 +2,17 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, realpathSync, rmSync, statSync } from 'node:fs';
-import { createServer } from 'node:net';
+import { connect, createServer, Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { claimFolder } from './instance';
+
+vi.mock('node:net', async (importOriginal) => {
+  const original = await importOriginal<typeof import('node:net')>();
+  return { ...original, connect: vi.fn(original.connect) };
+});
 
 test('a second start waits for a first one that is ending, and leaves to one that comes forward', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
@@ -30,6 +36,28 @@ test('many starts after a crash leave one host', async () => {
   const claims = await Promise.all(Array.from({ length: 8 }, () => claimFolder(folder, '1.0', () => true)));
   expect(claims.filter(Boolean)).toHaveLength(1);
   expect(statSync(folder).mode & 0o77).toBe(0);
+});
+
+test('of several starts that see a host end, only one takes its place', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const next = createServer((caller) => {
+    caller.once('data', () => setTimeout(() => caller.end('here'), 300)); // it is busy with its start
+  });
+  onTestFinished(() => void next.close());
+  const address = join(folder, 'instance.sock');
+  const last = createServer().listen(address);
+  await once(last, 'listening');
+  await wait(20); // some disks count time in steps of several milliseconds
+  vi.mocked(connect).mockImplementationOnce(() => {
+    const call = new Socket();
+    last.close(() => next.listen(address, () => call.destroy(new Error('The last host has ended.'))));
+    return call;
+  });
+  const second = claimFolder(folder, '1.0', () => true);
+  await once(next, 'listening');
+  await wait(50);
+  expect(await Promise.all([second, claimFolder(folder, '1.0', () => true)])).toEqual([false, false]);
 });
 
 test.runIf(process.platform === 'linux')(
