@@ -34,15 +34,15 @@ export const media: Handlers<Sender>['media'] = {
       choose: 'files',
       filters: [{ name: 'Images', extensions: [...IMAGE_EXTENSIONS] }],
     }),
-  reveal(filePath) {
-    const file = findOwnFile(filePath);
+  async reveal(filePath) {
+    const file = await findOwnFile(filePath);
     if (file) appState.shell.revealFile(file);
   },
   readImageDataUrl,
   async readBookCardCover(filePath, databasePath) {
     const database = getDatabase();
     if (typeof filePath !== 'string' || databasePath !== database.databasePath) return null;
-    const file = findCover(database, filePath);
+    const file = await findCover(database, filePath);
     const cover = file === null ? null : await coverCache.read(databasePath, file);
     return appState.database === database ? cover : null;
   },

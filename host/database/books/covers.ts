@@ -43,7 +43,7 @@ async function requireCoverImage(ws: WorkspaceDatabase, projectId: string, media
   const asset = getMediaAsset(ws, mediaId ?? '');
   if (asset?.projectId !== projectId) throw new Error('Choose an image from this workspace Media Library.');
   if (!imageType(asset.filePath)) throw new Error('Choose a supported image.');
-  const file = findCover(ws, asset.filePath);
+  const file = await findCover(ws, asset.filePath);
   const image = file && (await readFile(file).catch(() => null));
   if (!image?.length) throw new Error('The selected cover image is missing or unreadable.');
   return asset.filePath;
