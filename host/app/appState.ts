@@ -1,6 +1,8 @@
 import { resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import packageFile from '../../package.json';
 import type { DiscoveryDiagnostics } from '../../shared/records';
+import { isResponsive, WAKING_MS } from '../database/registry/unresponsiveFolders';
 import type { WorkspaceCandidate } from '../safety/discovery';
 import { createShell, type Shell, type ShellWindow } from '../shell';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
@@ -50,10 +52,22 @@ export function clearWorkspaceCaches(): void {
   for (const clear of cacheClearers) clear();
 }
 
-/** Closes the workspace, after the changes in its write queue. */
+/**
+ * Closes the workspace, after the changes in its write queue. Waits for a slow disk, but not for a network drive that is
+ * off: it may never respond, and the next workspace or the next start waits for this.
+ */
 export async function closeDatabase(): Promise<void> {
   clearWorkspaceCaches();
   const { database } = appState;
   appState.database = null;
-  await database?.closeWhenIdle();
+  if (!database) return;
+  let isClosed = false;
+  const closing = database
+    .closeWhenIdle()
+    .catch((error) => console.error('The workspace did not close well.', error))
+    .finally(() => {
+      isClosed = true;
+    });
+  do await Promise.race([closing, wait(2000, undefined, { ref: false })]);
+  while (!isClosed && (await isResponsive(database.workspacePath, WAKING_MS)));
 }

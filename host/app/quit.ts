@@ -1,5 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import { finishProbes, isResponsive, WAKING_MS } from '../database/registry/unresponsiveFolders';
+import { finishProbes } from '../database/registry/unresponsiveFolders';
 import type { ShellWindow } from '../shell';
 import { appState, closeDatabase, firstWindow } from './appState';
 import { whenNotInstalling } from './linux';
@@ -67,22 +66,6 @@ export async function flushAndQuitApp(): Promise<void> {
   }
 }
 
-/**
- * Closes the workspace. Waits for a slow disk, but not for a network drive that is off: it may never respond, and the
- * next start waits for this process.
- */
-async function closeWorkspace(): Promise<void> {
-  const folder = appState.database?.workspacePath;
-  let isClosed = false;
-  const databaseClosing = closeDatabase()
-    .catch((error) => console.error('The workspace did not close well.', error))
-    .finally(() => {
-      isClosed = true;
-    });
-  do await Promise.race([databaseClosing, wait(2000, undefined, { ref: false })]);
-  while (!isClosed && folder && (await isResponsive(folder, WAKING_MS)));
-}
-
 /** True if the window is being closed anyway, so that no new one opens if its browser crashes meanwhile. */
 export const isClosingWindow = (): boolean => closing !== null || isQuitting || isQuittingForUpdate();
 
@@ -91,7 +74,7 @@ let ending: Promise<never> | null = null;
 /** Closes the workspace, after the changes in its write queue, and the window if it is still open. Ends the process. */
 export function finish(code = 0): Promise<never> {
   ending ??= appState.shell.exit(code, async () => {
-    await closeWorkspace();
+    await closeDatabase();
     await whenNotInstalling();
     await finishProbes();
   });

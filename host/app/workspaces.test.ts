@@ -18,6 +18,11 @@ import { initPluginToolsStore } from './pluginTools';
 import { initAppPreferencesStore } from './preferences';
 import { openWorkspaceSafely, switchToWorkspace, whenWorkspaceChangesAreDone } from './workspaces';
 
+vi.mock(import('../database/registry/unresponsiveFolders'), async (original) => {
+  const real = await original();
+  return { ...real, isResponsive: vi.fn(real.isResponsive) };
+});
+
 test('a window that takes the place of a lost one shows the library that stays', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorewick-workspaces-'));
   onTestFinished(async () => {
@@ -148,3 +153,18 @@ withDataFolder('a picture on a network drive that has gone off does not block th
   vi.mocked(isResponsive).mockResolvedValue(false);
   expect(await read()).toEqual([null, null]);
 });
+
+withDataFolder(
+  'a library on a network drive that has gone off can be left for another one',
+  async ({ data }) => {
+    appState.dataFolder = data.path;
+    const [local, drive] = [data.at('local'), data.at('drive')];
+    await openWorkspaceSafely(drive, true);
+    vi.spyOn(getDatabase().file, 'isReplaced').mockReturnValue(new Promise(() => {}));
+    onTestFinished(() => void vi.mocked(isResponsive).mockReset());
+    vi.mocked(isResponsive).mockImplementation(async (path) => path !== drive);
+    await openWorkspaceSafely(local, true);
+    expect(getDatabase().workspacePath).toBe(local);
+    await closeDatabase();
+  },
+);
