@@ -55,11 +55,13 @@ export function takeStorageAlong(profile: string, others: string[]): void {
     const latest = others.reduce((one, next) => (lastUseOf(next) > lastUseOf(one) ? next : one), profile);
     if (latest === profile) return;
     const storage = storageOf(profile);
+    rmSync(`${storage}.new`, { recursive: true, force: true }); // an earlier start may have been killed here
     cpSync(storageOf(latest), `${storage}.new`, { recursive: true });
     rmSync(storage, { recursive: true, force: true });
     renameSync(`${storage}.new`, storage);
-    // An old one that stayed could pass for the newer one after a copy of the home folder, which changes the times.
-    rmSync(storageOf(latest), { recursive: true });
+    // Renamed, because it could pass for the newer one after a copy of the home folder, which changes the times.
+    rmSync(`${storageOf(latest)}.moved`, { recursive: true, force: true });
+    renameSync(storageOf(latest), `${storageOf(latest)}.moved`);
   } catch (error) {
     console.error('The browser starts with the local storage that it has:', error);
   }
