@@ -1,6 +1,6 @@
 import { Pencil } from 'lucide-react';
 import type { FocusEvent, KeyboardEvent, ReactNode } from 'react';
-import { classes, IconButton } from '../../ui';
+import { classes, IconButton, onLeave } from '../../ui';
 import styles from './header.module.css';
 import { useEditedText } from './useEditedText';
 
@@ -66,7 +66,7 @@ export function HeaderLine({
         onChange={({ target }) => edit.type(target.value.replace(/[\r\n]+/g, ' '))}
         onFocus={goToEnd}
         onKeyDown={onKeyDown}
-        onBlur={() => void edit.save()}
+        onBlur={onLeave(edit.save)}
       />
     </div>
   );
