@@ -1,5 +1,5 @@
-import type { TimelineEventRecord } from '../../../shared/records';
 import { readStoryList } from '../../session/storyLists';
+import { saveEverything } from '../../session/unsavedWork';
 import { buildStoryBibleExportBundleV2, type StoryBibleExportBundle } from './storyBibleBundle';
 
 function download(text: string, type: string, filename: string): void {
@@ -19,15 +19,14 @@ export const downloadStoryBible = (bundle: StoryBibleExportBundle): void =>
     `story-bible-${bundle.exportedAt.slice(0, 10)}.json`,
   );
 
-/** Downloads a story's records, except items, with their links. Loads all but the events, which the caller has. */
-export async function downloadWholeStory(
-  projectId: string,
-  timelineEvents: readonly TimelineEventRecord[],
-): Promise<void> {
-  const { character, location, secret, organization, link } = readStoryList;
-  const [characters, locations, secrets, organizations, links] = await Promise.all([
+/** Downloads a story's records, except items, with their links. */
+export async function downloadWholeStory(projectId: string): Promise<void> {
+  await saveEverything(); // a text that can't be saved is named in a message, and exported as last saved
+  const { character, location, timeline_event, secret, organization, link } = readStoryList;
+  const [characters, locations, timelineEvents, secrets, organizations, links] = await Promise.all([
     character(projectId),
     location(projectId),
+    timeline_event(projectId),
     secret(projectId),
     organization(projectId),
     link(projectId),

@@ -62,7 +62,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const reorder = useReordering(projectId, loaded);
 
   const exportStory = () =>
-    downloadWholeStory(projectId, events).then(
+    downloadWholeStory(projectId).then(
       () => showToast(t('storyBible.exportImport.exported'), 'success'),
       () => showToast(t('common.error'), 'error'),
     );
