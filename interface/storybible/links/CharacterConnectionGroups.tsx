@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type Ref, useState } from 'react';
 import type { LinkEntityType, LinkRecord, MediaAssetRecord } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
 import { changeLinks } from '../../session/storyLists';
@@ -21,16 +21,17 @@ interface CharacterConnectionGroupsProps {
   /** Whether links may be changed. */
   entityLinksEnabled: boolean;
   onNavigate?(type: LinkEntityType, id: string): void;
+  ref?: Ref<HTMLDivElement>;
 }
 
 const ROWS_AT_ONCE = 50;
 
 /** A character's connections, grouped under headings. */
-export function CharacterConnectionGroups({ rows, ...view }: CharacterConnectionGroupsProps) {
+export function CharacterConnectionGroups({ rows, ref, ...view }: CharacterConnectionGroupsProps) {
   const t = useTranslation();
   const [limits, setLimits] = useState<Partial<Record<CharacterConnectionGroup, number>>>({});
   return (
-    <div className={styles.groups}>
+    <div ref={ref} className={styles.groups}>
       {CONNECTION_GROUP_ORDER.map((group) => {
         const ofGroup = rows.filter((row) => row.group === group);
         if (ofGroup.length === 0) return null;
@@ -66,7 +67,7 @@ function ConnectionRow({
   mediaAssets,
   entityLinksEnabled,
   onNavigate,
-}: Omit<CharacterConnectionGroupsProps, 'rows'> & { row: CharacterConnectionRow }) {
+}: Omit<CharacterConnectionGroupsProps, 'rows' | 'ref'> & { row: CharacterConnectionRow }) {
   const t = useTranslation();
   const { icon: Icon } = CHARACTER_CONNECTION_GROUPS[group];
   const detail = [target.detail, home && t('storyBible.connections.home')].filter(Boolean).join(' · ');

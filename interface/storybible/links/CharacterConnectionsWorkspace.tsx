@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -11,6 +11,7 @@ import type {
 import { characterLinkTarget } from '../../../shared/storybible/connectionScopes';
 import { foldText } from '../../../shared/text/fold';
 import { useTranslation } from '../../i18n';
+import { mayLeave } from '../../session/unsavedWork';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, SearchField, StatusCallout } from '../../ui';
 import { CharacterConnectionGroups } from './CharacterConnectionGroups';
@@ -62,6 +63,11 @@ function Connections({
   const t = useTranslation();
   const [isAdding, setAdding] = useState(false);
   const [search, setSearch] = useState('');
+  const groups = useRef<HTMLDivElement>(null);
+  /** Asks first if a label is being edited, because the search may hide its row. */
+  const changeSearch = (text: string) => {
+    if (mayLeave(() => changeSearch(text), groups.current)) setSearch(text);
+  };
   const { projectId, id: characterId, manuscriptId } = character;
 
   const linked = links.flatMap((link) => {
@@ -125,7 +131,7 @@ function Connections({
         />
       )}
       {hasSearch && (
-        <SearchField label={t('storyBible.connections.search')} value={search} onChange={setSearch} />
+        <SearchField label={t('storyBible.connections.search')} value={search} onChange={changeSearch} />
       )}
       {extra.hasFailed && <StatusCallout variant="error">{t('storyBible.connections.error')}</StatusCallout>}
       {isReady && rows.length === 0 && (
@@ -133,7 +139,7 @@ function Connections({
           {t(search ? 'storyBible.shared.noMatches' : 'storyBible.connections.empty')}
         </p>
       )}
-      <CharacterConnectionGroups {...{ rows, mediaAssets, entityLinksEnabled, onNavigate }} />
+      <CharacterConnectionGroups ref={groups} {...{ rows, mediaAssets, entityLinksEnabled, onNavigate }} />
     </div>
   );
 }
