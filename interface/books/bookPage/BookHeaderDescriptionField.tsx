@@ -46,7 +46,7 @@ export function BookHeaderDescriptionField({
     if (!saves && event.key !== 'Escape') return;
     event.preventDefault();
     if (saves) void edit.save();
-    else edit.close();
+    else if (!edit.isChanged) edit.close(); // a long text must not be lost with one key
   };
   return (
     <div className={styles.form}>

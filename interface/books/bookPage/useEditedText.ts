@@ -51,6 +51,7 @@ export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }:
   return {
     /** null while the field is closed. */
     typed,
+    isChanged,
     isSaving,
     field,
     opener,
