@@ -67,14 +67,18 @@ export function BookAddMenu({
   function guardNavigation(action: () => void): void {
     if (mayLeave(() => guardNavigation(action))) action();
   }
-  const add = (request: () => Promise<DocumentResult>) => guardNavigation(() => void create(request, open));
+  const add = (request: () => Promise<DocumentResult>) =>
+    guardNavigation(() => void create(request, openFrom('menu')));
   const { addChapter, addPart, addSection } = useNewPages({ projectId, manuscriptId, documents, terms });
 
-  function open({ document, documents: changed }: DocumentResult, choice: Choice) {
-    onDocumentsChanged(changed);
-    if (choice.isLast()) onSelectDocument(document.id, document);
-    setOpened(null);
-  }
+  /** Opens the new page and closes where it was asked for, but not what the author has opened meanwhile. */
+  const openFrom =
+    (place: 'menu' | 'image') =>
+    ({ document, documents: changed }: DocumentResult, choice: Choice) => {
+      onDocumentsChanged(changed);
+      if (choice.isLast()) onSelectDocument(document.id, document);
+      setOpened((now) => (now === place ? null : now));
+    };
   const book = { projectId, manuscriptId };
   const sections = (icon: LucideIcon, label: string, kinds: SectionKind[]) => (
     <Submenu icon={icon} label={text(label)} width={SUBMENU_WIDTH} place={placeSubmenu}>
@@ -130,7 +134,7 @@ export function BookAddMenu({
         </PopupMenu>
       )}
       {opened === 'image' && (
-        <FullPageImageDialog {...book} onClose={() => setOpened(null)} onCreated={open} />
+        <FullPageImageDialog {...book} onClose={() => setOpened(null)} onCreated={openFrom('image')} />
       )}
     </div>
   );

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AppLocale } from '../../../shared/locales';
 import { createTranslator } from '../../i18n';
@@ -89,6 +90,17 @@ test('a full-page image needs its image, and keeps the fields when it cannot be 
   });
   expect(onSelectDocument).toHaveBeenCalledWith(page.id, page);
   expect(has('Alt text')).toBe(false);
+});
+
+test('a chapter that is created late leaves the dialog open that the author has gone on to', async () => {
+  let finish: (created: typeof answer) => void = () => {};
+  documents.createChapter.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+  await click(button('New Chapter'));
+  await click(button('Full Page Image'));
+  await enter(field('Alt text'), 'The tide');
+  await act(async () => finish(answer));
+  expect(onDocumentsChanged).toHaveBeenCalledWith([page]);
+  expect(field('Alt text').value).toBe('The tide');
 });
 
 test('Escape closes the image picker alone, then the dialog', async () => {
