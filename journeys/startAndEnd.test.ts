@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { builtFolder, ownApplication } from './application';
@@ -139,7 +139,7 @@ test('text that a sync program has replaced by an older version keeps the window
   await application.page.evaluate(() => window.lorewick.project.create({ name: 'Saved' }));
   writeFileSync(file, older);
   rmSync(backups, { recursive: true });
-  writeFileSync(backups, ''); // a file in its place keeps the backup folder from being created
+  symlinkSync('/proc', backups); // a folder that exists, but in which no file can be created
   await application.pressClose();
   await new Promise((resolve) => setTimeout(resolve, 1000));
   expect(host.process.exitCode).toBeNull();
