@@ -4,6 +4,7 @@ import type { LocationHierarchyProposal } from '../../../shared/storybible/locat
 import { validateLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
+import { askToDiscard } from '../../session/questions';
 import { isFieldWriting, useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, onEnter, StatusCallout } from '../../ui';
 import { BookSelect, StoryBiblePortraitPicker } from '../fields';
@@ -85,6 +86,12 @@ function OpenDialog(dialog: OpenDialogProps) {
   const close = () => {
     if (!isCreating.current && !isFieldWriting()) dialog.onClose();
   };
+  /** Restores the parent and book before the last change. A dialog that opened with a conflict has none, and closes. */
+  const cancelHierarchy = () => {
+    if (previous) changeHierarchy(previous);
+    else if (formState.isUnsaved) askToDiscard(t('book.projectPage.discardEdit'), close, () => {});
+    else close();
+  };
 
   async function create() {
     if (isCreating.current || isFieldWriting()) return;
@@ -158,7 +165,7 @@ function OpenDialog(dialog: OpenDialogProps) {
           books={manuscripts}
           fixedScope={fixedManuscriptId}
           onApply={changeHierarchy}
-          onCancel={() => (previous ? changeHierarchy(previous) : close())}
+          onCancel={cancelHierarchy}
           onChooseParent={() => openParentPicker(null)}
         />
         <LocationWritingFields {...{ form, update, projectId }} locationId={null} />
