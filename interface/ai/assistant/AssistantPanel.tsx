@@ -88,6 +88,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   const [assistant] = useState(() => createAssistant(surroundings));
   // A layout effect, so that the previous chapter's answer is removed before this chapter is painted.
   useLayoutEffect(() => assistant.update(surroundings));
+  useEffect(() => assistant.close, [assistant]);
   const state = useStore(assistant.store, (shown) => shown);
   const { answer, error, isBusy } = state;
   const section = { assistant, state, context };

@@ -60,8 +60,9 @@ export async function send(
       isWanted,
     );
     if (!text) return undefined;
-    // Clears the question only after its answer, so that a failure keeps it. Text typed meanwhile stays too.
-    if (!quickPrompt && readDraft(promptDraftId) === prompt) writeDraft(promptDraftId, null);
+    // Clears the question only once its answer is shown: after a failure, or in another tab, the author still needs it.
+    // Text typed meanwhile stays too.
+    if (!quickPrompt && isWanted() && readDraft(promptDraftId) === prompt) writeDraft(promptDraftId, null);
     return {
       answer: {
         title: titleOf(surroundings, state),

@@ -80,6 +80,8 @@ export interface Assistant {
    * must not have sent a newer request of this kind.
    */
   startRequest(kind: 'answer' | 'name'): IsWanted;
+  /** Called when the panel closes: nobody sees the responses that are still to come. */
+  close(): void;
   /** Runs `task` and applies the state change that it returns. An error shows `failure`, even in another document. */
   request(
     failure: string,
@@ -113,6 +115,10 @@ export function createAssistant(first: AssistantSurroundings): Assistant {
       if (hasMoved) store.setState(INITIAL_STATE);
     },
     startRequest,
+    close() {
+      lastRequest.answer += 1;
+      lastRequest.name += 1;
+    },
     async request(failure, task, change) {
       const isWanted = startRequest('answer');
       const number = lastRequest.answer;

@@ -209,10 +209,21 @@ test('a question that could not be sent is still there after a visit to another 
     await ask('Who rings the bell?');
     if (isAnswered) asked.at(-1)?.answer('Ysa');
     else asked.at(-1)?.fail();
+    await settle();
     await redraw(null);
     await redraw(panel('low-water-1'));
     expect(field('AI prompt').value).toBe(isAnswered ? '' : 'Who rings the bell?');
   }
+});
+
+test('a question that is answered while another tab is open is still there', async () => {
+  await drawPage(panel('low-water-1'));
+  await ask('Who rings the bell?');
+  await redraw(null);
+  asked[0]?.answer('Ysa');
+  await redraw(null);
+  await redraw(panel('low-water-1'));
+  expect(field('AI prompt').value).toBe('Who rings the bell?');
 });
 
 test('linking the names of a chapter asks no model', async () => {
