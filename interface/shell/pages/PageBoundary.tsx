@@ -3,7 +3,7 @@ import { useTranslation } from '../../i18n';
 import { Button, StatusCallout } from '../../ui';
 import styles from '../../ui/pages.module.css';
 
-/** An error boundary: if a page fails to render, the author can try again, or go to another page. */
+/** An error boundary: if a page or a panel fails to render, the author can try again, or go to another one. */
 export class PageBoundary extends Component<{ children: ReactNode }, { error: Error | null }> {
   state = { error: null as Error | null };
 

@@ -7,6 +7,7 @@ import type { SessionCallbacks, TitlePageMode } from '../../session/pageProperti
 import type { RewriteState, SectionId } from '../../session/store';
 import { classes, Tabs } from '../../ui';
 import type { EntityReference, FrameState } from '../frame/frameStore';
+import { PageBoundary } from '../pages/PageBoundary';
 import { EntityQuickView } from './EntityQuickView';
 import styles from './RightSidebar.module.css';
 import { railPanels } from './railPanels';
@@ -134,9 +135,11 @@ export function RightSidebar(rail: RightSidebarProperties) {
             aria-label={hasTabs ? undefined : t(`ai.rightSidebar.${MODES[mode].label}`)}
             className={classes(styles.panel, mode === 'preview' && styles.fixed)}
           >
-            <Suspense>
-              <Panel {...rail} />
-            </Suspense>
+            <PageBoundary key={mode}>
+              <Suspense>
+                <Panel {...rail} />
+              </Suspense>
+            </PageBoundary>
           </div>
         )
       )}

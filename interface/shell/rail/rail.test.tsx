@@ -125,3 +125,18 @@ test('the quick view has buttons to go back and to open the full page', async ()
   expect(document.querySelector('h2')?.textContent).toBe('Not available in this book');
   expect(() => button('Open full page')).toThrow();
 });
+
+test('a panel whose code cannot be loaded leaves the page and the other tabs as they are', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.doMock('../../library/notes/ChapterNotesPanel', () => Promise.reject(new Error('The stick is gone.')));
+  const beside = (activeTab: 'notes' | 'comments') => (
+    <>
+      <main>The tide went out.</main>
+      {rail({ activeTab, showNotes: true })}
+    </>
+  );
+  await drawPage(beside('notes'));
+  await vi.waitFor(() => expect(button('Try again').closest('[role=tabpanel]')).not.toBeNull());
+  await redraw(beside('comments'));
+  expect([document.querySelector('main')?.textContent, names('alert')]).toEqual(['The tide went out.', []]);
+});
