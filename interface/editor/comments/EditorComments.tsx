@@ -3,7 +3,7 @@ import { useTranslation } from '../../i18n';
 import { choose } from '../../session/navigation/lastChoice';
 import { useToast } from '../../ui/toasts';
 import type { ToolProperties } from '../panel/tools';
-import { scrollEditorToComment } from './anchors';
+import { commentIdsInDocument, scrollEditorToComment } from './anchors';
 import { CommentSelectionToolbar, type CommentSubmission } from './CommentSelectionToolbar';
 import { commentPluginKey, createCommentPlugin, highlightComment, removeComments } from './commentPlugin';
 import { commentRecords } from './commentRecords';
@@ -55,6 +55,8 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
   useEffect(() => {
     if (!pendingCommentRemovalId) return;
     records.forget(pendingCommentRemovalId);
+    // The deletion took long, and the author has gone on: the mark is removed when its text opens again.
+    if (!commentIdsInDocument(editor.state.doc).has(pendingCommentRemovalId)) return;
     editor.view.dispatch(removeComments(editor.state.tr, (id) => id === pendingCommentRemovalId));
     latest.current.onPendingCommentRemovalHandled();
   }, [editor, records, pendingCommentRemovalId]);

@@ -278,3 +278,14 @@ test.each([
   expect(handleClick?.call(undefined as never, undefined as never, 0, event)).toBe(opened !== null);
   expect(open.mock.calls).toEqual(opened ? [opened] : []);
 });
+
+test('the mark of a comment that was deleted waits for its text, if the author has gone on', async () => {
+  const ebb = called('Ebb');
+  if (!ebb) throw new Error('The chapter is missing.');
+  const commented = { ...ebb, content: '<p>The <span data-comment-id="lamp">lamp</span> went out.</p>' };
+  await drawPage(panel(called('Neap'), { pendingCommentRemovalId: 'lamp' }));
+  expect(told.onPendingCommentRemovalHandled).not.toHaveBeenCalled();
+  await redraw(panel(commented, { pendingCommentRemovalId: 'lamp' }));
+  expect(document.querySelector('[data-comment-id]')).toBeNull();
+  expect(told.onPendingCommentRemovalHandled).toHaveBeenCalledOnce();
+});

@@ -31,6 +31,8 @@ function afterNavigation(previous: SessionState, now: SessionState): Partial<Fra
   const focusedTab = now.activeSection === 'worldbuilding' && TAB_OF_FOCUS[now.entityFocus?.type ?? ''];
   return {
     ...(now.activeSection === 'editor' ? {} : { editorFocusMode: false }),
+    // A backup that is restored there may bring the deleted comment back.
+    ...(now.activeSection === 'settings' ? { pendingCommentRemovalId: null } : {}),
     ...(hasChanged('activeSection', 'workspacePath') ? { graphRailOpen: false } : {}),
     ...(hasChanged('selectedDocumentId') || hasOtherTitlePage ? { generatedTitlePageSelected: false } : {}),
     ...(hasOtherTitlePage ? { titlePagePrintMode: 'auto' } : {}),
