@@ -36,7 +36,8 @@ function WritingSidebar() {
   if (!activeDocument) return null;
   const openTitlePage = () => {
     if (!mayLeave(openTitlePage)) return; // asks about unsaved changes in the open form, which the title page replaces
-    session.frame.setState({ generatedTitlePageSelected: true });
+    // With a focused comment, the chapter would open there later: the next key would replace a commented image.
+    session.frame.setState({ generatedTitlePageSelected: true, focusedCommentId: null });
     if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
   };
   return (
