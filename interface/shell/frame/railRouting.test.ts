@@ -60,6 +60,16 @@ test('closing the last of several records restores the state before the first', 
   ]);
 });
 
+test('closing a record leaves whoever writes beside it in his field', () => {
+  const { session } = writeChapter();
+  document.body.innerHTML = '<button>connection</button><textarea></textarea>';
+  document.querySelector('button')?.focus();
+  openQuickView(session, { type: 'character', id: 'mara' });
+  document.querySelector('textarea')?.focus();
+  closeQuickView(session);
+  expect(document.activeElement).toBe(document.querySelector('textarea'));
+});
+
 test.each<[string, Partial<SessionState>, Partial<FrameState>]>([
   ['outside any book', { activeBookId: null }, {}],
   ['in focus mode', {}, { editorFocusMode: true }],
