@@ -24,7 +24,7 @@ export function getMediaAssetById(ws: WorkspaceDatabase, id: string): MediaAsset
   return asset;
 }
 
-function getMediaAssetByFilePath(
+export function getMediaAssetByFilePath(
   ws: WorkspaceDatabase,
   projectId: string,
   filePath: string,

@@ -299,3 +299,21 @@ test('a new cover that cannot be read leaves the old one', async ({ ws }) => {
   expect(await readFile(document.coverImagePath ?? '', 'utf8')).toBe('another');
   expect(await ws.getMediaAssets(projectId)).toHaveLength(1);
 });
+
+test('a new cover replaces no picture that is shown elsewhere or can be restored', async ({ ws }) => {
+  const { projectId, manuscriptId } = await newBook(ws);
+  const other = (await ws.createManuscript({ projectId })).document.id;
+  const setCover = async (name: string) =>
+    ws.setManuscriptCover({ manuscriptId, coverImagePath: await picture(name, name) });
+  const { coverImagePath } = (await setCover('a.png')).document;
+  const [asset] = await ws.getMediaAssets(projectId);
+  await ws.setManuscriptCover({ manuscriptId: other, coverImagePath });
+  await setCover('b.png');
+  expect(await readFile(ws.getDocumentById(other).coverImagePath ?? '', 'utf8')).toBe('a.png');
+
+  await ws.deleteMediaAsset({ assetId: asset?.id ?? '' });
+  const [deletion] = ws.listActivities(projectId);
+  await setCover('c.png');
+  await ws.restoreActivity({ activityId: deletion?.id ?? '' });
+  expect(await readFile(ws.getDocumentById(other).coverImagePath ?? '', 'utf8')).toBe('a.png');
+});
