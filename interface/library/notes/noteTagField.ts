@@ -15,6 +15,7 @@ export class NoteTagField {
   /** Resolves to whether the tags were saved. */
   save: (tags: string | null) => Promise<boolean> = async () => false;
   private saved: string;
+  private isSaving = false;
   private saves = Promise.resolve();
   private unregister: (() => void) | null = null;
 
@@ -44,12 +45,15 @@ export class NoteTagField {
   /** Formats the text and saves it. */
   onBlur = (): void => this.change((tags) => tags);
 
-  isUnsaved = (): boolean => tidy(this.store.getState().text) !== this.saved;
+  /** True during a save too: if the author then types the old tags again, they have to be saved after it. */
+  isUnsaved = (): boolean => this.isSaving || tidy(this.store.getState().text) !== this.saved;
 
   flush = (): Promise<void> => {
     this.saves = this.saves.then(async () => {
       const tags = tidy(this.store.getState().text);
-      if (tags !== this.saved && (await this.save(tags || null))) this.saved = tags;
+      this.isSaving = tags !== this.saved;
+      if (this.isSaving && (await this.save(tags || null))) this.saved = tags;
+      this.isSaving = false;
       this.updateRegistration();
     });
     return this.saves;
