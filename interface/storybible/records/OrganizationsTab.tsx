@@ -62,7 +62,7 @@ function OrganizationFields({
         <TextField {...labelled('leader')} />
       </div>
       <RecordRichField
-        {...{ record, editing, onBlur, onDiscard }}
+        {...{ editing, onBlur, onDiscard }}
         field={PURPOSE}
         plain={record.purpose}
         label={t('storyBible.richText.purpose')}

@@ -8,7 +8,6 @@ import styles from './records.module.css';
 
 /** The rich-text field of a record with autosave. */
 export function RecordRichField<Stored extends StoryRecord, Form extends object>({
-  record,
   editing,
   field,
   plain,
@@ -19,7 +18,6 @@ export function RecordRichField<Stored extends StoryRecord, Form extends object>
   onBlur,
   onDiscard,
 }: {
-  record: Stored;
   editing: RecordEditing<Stored, Form>;
   field: RichFieldName;
   /** The stored text without its formatting. */
@@ -34,7 +32,8 @@ export function RecordRichField<Stored extends StoryRecord, Form extends object>
   onDiscard(): void;
 }) {
   const t = useTranslation();
-  const { id: entityId, projectId, manuscriptId } = record;
+  // Not the record in the list: if that is in another book than this one, the unsaved text would be dropped.
+  const { id: entityId, projectId, manuscriptId } = editing.record;
   const text = useEntityRichField(
     { ...field, entityId, projectId, manuscriptId },
     plain,

@@ -54,7 +54,8 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
 
   constructor(
     private readonly kind: RecordKind<Stored, Form>,
-    private record: Stored,
+    /** As last saved. During a save, the list may already have a newer version, which can still fail. */
+    public record: Stored,
   ) {
     this.store = createStore<EditingState<Form>>({ form: kind.formOf(record), status: 'clean' });
   }

@@ -164,8 +164,7 @@ function EventFields({
         <TextArea {...named('trueVersion')} rows={4} />
       </div>
       <RecordRichField
-        {...{ editing }}
-        record={event}
+        editing={editing}
         field={DESCRIPTION}
         plain={event.description}
         label={t('storyBible.shared.description')}
