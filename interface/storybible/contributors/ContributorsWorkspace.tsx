@@ -150,6 +150,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
           author={edited}
           {...{ projectId, books, links, mediaAssets }}
           onClose={() => setEdited(undefined)}
+          onFailed={() => void lists.reload()}
           onChanged={reloadAndClose}
           onDeleted={async () => {
             await reloadAndClose();

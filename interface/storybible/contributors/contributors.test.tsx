@@ -94,6 +94,20 @@ test('A second try changes the contributor that the first one made', async () =>
   expect(credits).toContainEqual({ authorId: 'new', documentId: 'saltmarrow' });
 });
 
+test('A biography that was saved without its credits stays, also if the dialog is cancelled then', async () => {
+  await drawPage(screen());
+  await click(button('Edit Anna'));
+  await enter(field('Biography'), 'Writes at night.');
+  await click(field('Saltmarrow'));
+  setDocumentAuthors.mockRejectedValueOnce(new Error('The disk is full.'));
+  await click(button('Save'));
+  await click(button('Cancel'));
+  await click(button('Edit Anna'));
+  await enter(field('Website'), 'https://anna.example');
+  await click(button('Save'));
+  expect(stored.find(({ id }) => id === 'Anna')?.bio).toBe('Writes at night.');
+});
+
 test('Removing a contributor from a book changes neither its other contributors nor other documents', async () => {
   await drawPage(screen());
   await click(button('Edit Anna'));

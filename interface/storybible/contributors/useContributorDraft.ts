@@ -15,6 +15,8 @@ export interface ContributorDraftSource {
   /** Reloads the lists and closes the dialog. If it rejects, the dialog shows the error. */
   onChanged(): Promise<void>;
   onDeleted(): Promise<void>;
+  /** Reloads the lists behind the dialog: the contributor may be saved, although its credits could not be. */
+  onFailed(): void;
 }
 
 /** The form of a contributor, with the books that credit it. */
@@ -24,6 +26,7 @@ export function useContributorDraft({
   links,
   onChanged,
   onDeleted,
+  onFailed,
 }: ContributorDraftSource) {
   const t = useTranslation();
   const [stored] = useState(() => {
@@ -47,6 +50,7 @@ export function useContributorDraft({
       await work();
     } catch (error) {
       setMessage(hostSentence(error, failure));
+      onFailed();
     }
     setBusy(false);
   }
