@@ -15,6 +15,13 @@ test('A view preference that is left out stays, null clears it, a wrong one chan
   expect(await ws.saveWorkspacePreferences({})).toEqual(saved);
 });
 
+test('Custom fields are kept for each project', async ({ ws }) => {
+  const field = { id: 'a', label: 'Boat', appliesTo: 'both' } as const;
+  await ws.saveWorkspacePreferences({ customFields: { one: [field], other: [field] } });
+  await ws.saveWorkspacePreferences({ customFields: { one: [] } });
+  expect(ws.getWorkspacePreferences().customFields).toEqual({ one: [], other: [field] });
+});
+
 test('Unreadable view preferences read as none', async ({ ws }) => {
   await ws.setWorkspaceSetting('nav_layout', '{"key":"notes"}');
   await ws.setWorkspaceSetting('nav_order_mode', 'random');

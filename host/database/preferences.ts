@@ -18,15 +18,19 @@ export function getWorkspacePreferences(ws: WorkspaceDatabase): WorkspacePrefere
     navExpandedKeys: parseStringArray(getWorkspaceSetting(ws, 'nav_expanded_keys')),
     theme: isAppThemeMode(theme) ? theme : null,
     locale: isAppLocale(locale) ? locale : null,
+    customFields: parseJson(getWorkspaceSetting(ws, 'custom_fields')) as WorkspacePreferences['customFields'],
   };
 }
 
-/** Leaves preferences that `changes` lacks as they are, and clears those that are null there. */
+/**
+ * Leaves preferences that `changes` lacks as they are, and clears those that are null there. Custom fields are replaced
+ * only for the given projects.
+ */
 async function saveWorkspacePreferences(
   ws: WorkspaceDatabase,
   changes: Partial<WorkspacePreferences>,
 ): Promise<WorkspacePreferences> {
-  const { navLayout, navOrderMode, navExpandedKeys, theme, locale } = changes;
+  const { navLayout, navOrderMode, navExpandedKeys, theme, locale, customFields } = changes;
   if (navOrderMode !== undefined && navOrderMode !== null && !isOrderMode(navOrderMode)) {
     throw new Error('Invalid navigation order mode.');
   }
@@ -36,6 +40,8 @@ async function saveWorkspacePreferences(
     nav_expanded_keys: navExpandedKeys && JSON.stringify(navExpandedKeys),
     ui_theme: theme,
     ui_locale: locale,
+    custom_fields:
+      customFields && JSON.stringify({ ...getWorkspacePreferences(ws).customFields, ...customFields }),
   };
   const changed = Object.entries(values).filter(([, value]) => value !== undefined);
   for (const [key, value] of changed) writeWorkspaceSetting(ws, key, value ?? '');

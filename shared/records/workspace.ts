@@ -15,6 +15,8 @@ export interface WorkspacePreferences {
   navExpandedKeys: string[];
   theme: string | null;
   locale: AppLocale | null;
+  /** The story bible's custom fields, by project. Absent until some are saved. */
+  customFields?: Record<string, CustomFieldDef[]>;
 }
 
 export interface CustomFieldDef {

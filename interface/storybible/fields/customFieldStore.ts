@@ -1,3 +1,5 @@
+import type { WorkspacePreferences } from '../../../shared/records';
+
 /** A custom field that the author defined for a project. `localStorage` holds those of all projects under one key. */
 export interface CustomFieldDef {
   /** Records store the field's value under this id, so it is never reused. */
@@ -27,12 +29,41 @@ export function readStoryBibleCustomFieldDefinitions(projectId: string): CustomF
   return Array.isArray(definitions) ? definitions : [];
 }
 
+const write = (projectId: string, definitions: readonly CustomFieldDef[]): void =>
+  globalThis.localStorage?.setItem(
+    CUSTOM_FIELDS_KEY,
+    JSON.stringify({ ...readStore(), [projectId]: definitions }),
+  );
+
+/** The library has a copy of the definitions, for the author's other computers. */
+const copyToLibrary = (definitions: Record<string, CustomFieldDef[]>): void =>
+  void window.lorewick.workspace.savePreferences({ customFields: definitions }).catch(() => {});
+
 /** Returns what was stored: the first five definitions. Throws when the storage is full. */
 export function saveStoryBibleCustomFieldDefinitions(
   projectId: string,
   definitions: readonly CustomFieldDef[],
 ): CustomFieldDef[] {
   const kept = definitions.slice(0, MAX_FIELDS);
-  globalThis.localStorage?.setItem(CUSTOM_FIELDS_KEY, JSON.stringify({ ...readStore(), [projectId]: kept }));
+  write(projectId, kept);
+  copyToLibrary({ [projectId]: kept });
   return kept;
+}
+
+/**
+ * Adds the definitions that an opened library has from another computer: without them, the texts in those fields would
+ * be invisible here. A library of an earlier version has none yet, and gets those of this computer.
+ */
+export function shareCustomFields(
+  projectIds: readonly string[],
+  inLibrary: WorkspacePreferences['customFields'],
+): void {
+  for (const id of projectIds) {
+    const own = readStoryBibleCustomFieldDefinitions(id);
+    const shared = inLibrary?.[id];
+    if (Array.isArray(shared)) {
+      const others = own.filter((field) => !shared.some((known) => known.id === field.id));
+      write(id, [...shared, ...others]);
+    } else if (own.length > 0) copyToLibrary({ [id]: own });
+  }
 }

@@ -19,7 +19,8 @@ const getMedia = vi.fn(async (_: string): Promise<MediaAssetRecord | null> => nu
 beforeEach(() => {
   vi.clearAllMocks();
   localStorage.clear();
-  Object.assign(window, { lorewick: { media: { get: getMedia } } });
+  const workspace = { savePreferences: async () => {} };
+  Object.assign(window, { lorewick: { media: { get: getMedia }, workspace } });
 });
 
 test.each([
