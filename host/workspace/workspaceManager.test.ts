@@ -73,6 +73,26 @@ test('deleting the active workspace makes the next one active', async () => {
   await expect(manager.deleteWorkspacePath(newer)).rejects.toThrow('Workspace not found.');
 });
 
+test('deleting a workspace leaves what else is in its folder', async () => {
+  await createAndOpen('Novel');
+  const folder = join(data, 'Writing');
+  await manager.setActiveWorkspacePath(folder);
+  const own = [
+    'lorewick.db',
+    'lorewick.db-wal',
+    '.restore-journal.json',
+    'media/map.png',
+    'backups/monday.db',
+  ];
+  for (const name of [...own, 'thesis.docx', 'Poems/lorewick.db']) {
+    await mkdir(dirname(join(folder, name)), { recursive: true });
+    await writeFile(join(folder, name), 'x');
+  }
+  await manager.deleteWorkspacePath(folder);
+  expect((await readdir(folder)).sort()).toEqual(['Poems', 'thesis.docx']);
+  expect(await readdir(join(folder, 'Poems'))).toEqual(['lorewick.db']);
+});
+
 test('a workspace that holds another one, or the application data, is not deleted', async () => {
   const outer = await manager.createWorkspace('Writing');
   const inner = join(outer, 'Serial');
