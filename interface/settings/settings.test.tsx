@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { act } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { RecoveryStatus, WorkspaceSnapshot } from '../../shared/records';
 import { THEME_UNLOCKED_EVENT, writeStore } from '../journey/themes/unlocks';
 import { openSettingsTab } from '../session/settingsTabs';
+import { registerForm } from '../session/unsavedWork';
 import { createStandIn, type StandInOperations } from '../standIn/standIn';
 import { button, click, drawPage, press } from '../standIn/testPage';
 import { AnalyticsConsentPrompt } from './general/AnalyticsConsentPrompt';
@@ -57,6 +58,15 @@ test('the arrow keys wrap around the tabs, and the selected tab is stored', asyn
   expect([chosen(), localStorage.getItem(TAB)]).toEqual(['Privacy', 'privacy']);
   await act(async () => openSettingsTab('appearance'));
   expect(chosen()).toBe('Appearance');
+});
+
+test('a link to another tab asks before it takes away a form that is not saved', async () => {
+  await open('ai');
+  const mayLeave = vi.fn(() => false);
+  onTestFinished(registerForm({ isUnsaved: () => true, mayLeave }));
+  await act(async () => openSettingsTab('privacy'));
+  expect(mayLeave).toHaveBeenCalledOnce();
+  expect(chosen()).toBe('AI');
 });
 
 test('more contrast and softer text exclude each other', async () => {
