@@ -99,6 +99,7 @@ function LinkFields({
   };
   const save = (event: FormEvent) => {
     event.preventDefault();
+    event.stopPropagation(); // or React would also submit the form that the editor is in
     const stored = normalizeEditorLinkHref(asTyped(address));
     if (stored) change(stored);
     else setError('invalid');

@@ -199,6 +199,19 @@ test('a new entry is saved from its dialog and stays open; nothing else moves me
   expect([surface().textContent, button('Save').disabled]).toEqual(['  a bell', true]);
 });
 
+test('a link can be added to an entry without saving the entry', async () => {
+  Object.assign(window, { CSS: { highlights: new Map() }, Highlight: Range });
+  await drawPage(view());
+  await click(button('New Reference'));
+  await write('a bell');
+  await act(async () => void surface().editor.commands.selectAll());
+  await click(button('Link'));
+  await enter(field('Destination URL'), 'https://bells.example/');
+  await click([...document.querySelectorAll<HTMLElement>('form [type="submit"]')].at(-1) as HTMLElement);
+  expect(surface().innerHTML).toContain('https://bells.example/');
+  expect(api.save).not.toHaveBeenCalled();
+});
+
 test('closing the dialog of a new entry asks once, and offers to save it', async () => {
   await drawPage(view());
   await click(button('New Reference'));
