@@ -46,6 +46,9 @@ const BLOCKS =
 /** Puts lines in paragraphs if their block element will be removed, such as a mail's `div` or a table's cell. */
 function separateLines(html: string, clean: (html: string) => string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  // What is copied from a document on the web lies in a `b` that isn't bold, but only according to its style.
+  for (const wrapper of body.querySelectorAll('b'))
+    if (wrapper.style.fontWeight === 'normal') wrapper.replaceWith(...wrapper.childNodes);
   // The lines of a chat message may be parted by line feeds, which are blanks without the style that is removed.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="white-space"]'))
     if (text.style.whiteSpace.startsWith('pre') && !text.querySelector(BLOCKS)) breakLines(text);

@@ -122,6 +122,7 @@ test.each([
     '<ul><li><p>low</p></li></ul><blockquote>water</blockquote>',
   ],
   ['<a href="javascript:x()">rope</a>', 'rope'],
+  ['<b style="font-weight:normal;"><p>low <b>water</b></p></b>', '<p>low <strong>water</strong></p>'],
   [
     '<p><span data-reference-mention="true" data-entity-type="character" data-entity-id="c" data-project-id="p" data-manuscript-id="b">Ann</span></p>',
     '<p>Ann</p>',
