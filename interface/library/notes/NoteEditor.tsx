@@ -40,7 +40,8 @@ export function NoteEditor(properties: NoteEditorProperties) {
       <TitleField
         title={title ?? note.title}
         onChange={noteSaving.setTitle}
-        onEnter={() => editor.commands.focus()}
+        // Not `commands.focus`: it waits for an animation frame, and the next key would still go into the title.
+        onEnter={() => editor.view.focus()}
       />
       <EditorContent editor={editor} className={styles.text} />
       {book && (

@@ -6,7 +6,7 @@ import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records'
 import { followWriting } from '../../session/navigation/lastChoice';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
-import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
+import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { ChapterNotesPanel, type ChapterNotesPanelProperties } from './ChapterNotesPanel';
 
 const make = (id: string, type: DocumentRecord['type'], parentId: string | null, content = '') =>
@@ -135,6 +135,14 @@ test('a note is made for another chapter, written and deleted', async () => {
   await click(button('Delete?'));
   expect(held).toHaveLength(begin.length);
   expect(document.querySelector('article')).toBeNull();
+});
+
+test('after Enter in the title, the next letter goes into the text', async () => {
+  await drawPage(<Notes />);
+  await click(button('Tides'));
+  title().focus();
+  await press('Enter');
+  expect(document.activeElement).toBe(surface());
 });
 
 test('typing is saved after a pause, and what comes during a save right after it', async () => {
