@@ -6,6 +6,7 @@ import { escapeText } from '../../../shared/text/htmlFragment';
 import { loadHtml } from '../../editor/document/readHtml';
 import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import { cleanPastedField } from '../../editor/richField/fieldEditor';
+import { CaretParagraph } from '../../editor/schema/caretParagraph';
 import { StoredLink, StoredOrderedList } from '../../editor/schema/createRichTextExtensions';
 import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
 import { EscapeKey } from '../../editor/schema/escapeKey';
@@ -37,6 +38,7 @@ export const createReferenceEditor = (): Editor =>
       StoredLink.configure({ linkOnPaste: false }),
       ReferenceEntityMentionMark,
       EscapeKey,
+      CaretParagraph,
     ],
   });
 

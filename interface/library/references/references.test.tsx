@@ -146,6 +146,14 @@ test('a plain entry stays plain until it is changed, also after an undo', async 
   expect(await mayLeave()).toBe(true);
 });
 
+test('a new paragraph is laid out at once, so that its letters stay in order', async () => {
+  entries = [entry('tide', { content: 'low\nwater' })];
+  await drawPage(view());
+  await openEntry('tide');
+  await act(async () => void surface().editor.chain().setTextSelection(4).splitBlock().run());
+  expect([...surface().children].map(({ className }) => className)).toEqual(['has-caret', 'has-caret', '']);
+});
+
 test('unsaved changes are kept unless the author lets them go', async () => {
   await drawPage(view());
   await openEntry('tide');
