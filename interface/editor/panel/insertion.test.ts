@@ -38,6 +38,13 @@ test('a new chapter begins with the inserted text', () => {
   expect(serializeRichTextHtml(editor)).toBe('<p>One.</p>');
 });
 
+test('an inserted text leaves a selected image or break', () => {
+  const editor = editorWith('<hr><p>The tide went out.</p>');
+  editor.commands.setNodeSelection(0);
+  applyInsertion(editor, { documentId: 'a', text: 'One.' });
+  expect(serializeRichTextHtml(editor)).toBe('<hr><p>The tide went out.</p><p>One.</p>');
+});
+
 test.each([
   ['the same words', 'tide', 'se<a>', '<p>The se&lt;a&gt; went out.</p><p>Nobody came.</p>'],
   ['words edited meanwhile', 'wave', 'sea', null],

@@ -7,6 +7,7 @@ import type { PendingInsertion } from '../../session/store';
 import { readHtml } from '../document/readHtml';
 import { readText, type TextRange, validateRewriteReplacement } from '../document/rewrite';
 import type { SaveSession } from '../saving/saveSession';
+import { endOfBlock } from '../schema/selectedBlock';
 import type { EditorPanelProperties } from './EditorPanel';
 
 /** Inserts the assistant's texts once their document is open. A rewrite is dropped if another document is open. */
@@ -58,7 +59,9 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
     if (!validation.ok) return false;
     if (!text.includes('\n')) return replaceWithWords(editor, validation.selection, text);
   }
-  const range = selection ? within(doc, selection) : selected.empty ? endOf(doc) : selected;
+  // A selected image or break isn't replaced: the author may not have noticed that it is selected.
+  const hasPassage = !selected.empty && endOfBlock(selected) === null;
+  const range = selection ? within(doc, selection) : hasPassage ? selected : endOf(doc);
   const { content } = readHtml(editor.schema, html);
   return focusedChain(editor).insertContentAt({ from: range.from, to: range.to }, content).run();
 }
