@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
+import { readText } from '../document/rewrite';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import { applyInsertion } from './usePendingTexts';
@@ -54,6 +55,17 @@ test.each([
   const rewrite = { documentId: 'a', kind: 'rewrite', selection: TIDE, expectedText, text } as const;
   expect(applyInsertion(editor, rewrite)).toBe(after !== null);
   expect(serializeRichTextHtml(editor)).toBe(after ?? CHAPTER);
+});
+
+test.each([
+  ['a rewrite', { from: 1, to: 12 }, { kind: 'rewrite' }, ['New.', 'authorImage', 'Three.']],
+  ['a new version of a post', { from: 0, to: Number.MAX_SAFE_INTEGER }, {}, ['New.', 'authorImage']],
+] as const)('%s leaves the images of the text that it replaces', (_, selection, kind, after) => {
+  const editor = editorWith('<p>One.</p><figure data-author-image></figure><p>Two.</p><p>Three.</p>');
+  const expectedText = readText(editor.state.doc, selection);
+  const insertion = { documentId: 'a', text: 'New.', selection, expectedText, ...kind };
+  expect(applyInsertion(editor, insertion)).toBe(true);
+  expect(editor.state.doc.children.map(({ type, textContent }) => textContent || type.name)).toEqual(after);
 });
 
 test('what is inserted late leaves whoever writes elsewhere where he is', async () => {

@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import type { Node } from '@tiptap/pm/model';
+import { Fragment, type Node } from '@tiptap/pm/model';
 import { useEffect, useRef } from 'react';
 import { textToHtml } from '../../../shared/text/plainText';
 import { isInField } from '../../session/navigation/lastChoice';
@@ -57,13 +57,20 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
       documentSize: doc.content.size,
     });
     if (!validation.ok) return false;
-    if (!text.includes('\n')) return replaceWithWords(editor, validation.selection, text);
   }
   // A selected image or break isn't replaced: the author may not have noticed that it is selected.
   const hasPassage = !selected.empty && endOfBlock(selected) === null;
   const range = selection ? within(doc, selection) : hasPassage ? selected : endOf(doc);
+  // The assistant got only the words of the passage. Its images follow the new ones.
+  const images: Node[] = [];
+  doc.nodesBetween(range.from, range.to, (node) => {
+    if (node.type.name === 'authorImage') images.push(node);
+  });
+  if (kind === 'rewrite' && !text.includes('\n') && images.length === 0)
+    return replaceWithWords(editor, range, text);
   const { content } = readHtml(editor.schema, html);
-  return focusedChain(editor).insertContentAt({ from: range.from, to: range.to }, content).run();
+  const inserted = content.append(Fragment.from(images));
+  return focusedChain(editor).insertContentAt({ from: range.from, to: range.to }, inserted).run();
 }
 
 /** Begins a chain that focuses the text, unless the author is typing in another field by now. */
