@@ -47,7 +47,6 @@ export async function send(
   const { prompt } = state;
   if (!quickPrompt && prompt.trim() === '') return;
   if (!quickPrompt && context.mode === 'editor' && detectStoryEntityLinkIntent(prompt)) {
-    writeDraft(promptDraftId, null);
     await findEntityLinks(assistant);
     return;
   }

@@ -237,6 +237,10 @@ test('linking the names of a chapter asks no model', async () => {
     relation: 'appears_in',
   });
   expect(shows('No unlinked characters or locations were found in this chapter.')).toBe(true);
+  // It may have been a question with the same words, which is still unanswered.
+  await redraw(null);
+  await redraw(panel('low-water-1'));
+  expect(field('AI prompt').value).toBe('Find the characters in this chapter');
 });
 
 test('a post is replaced by what was made from it, unless it has changed', async () => {
