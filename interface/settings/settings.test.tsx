@@ -139,6 +139,21 @@ test('if the drive is not connected, the recovery page says so', async () => {
   expect(shown()).not.toContain('still on this computer');
 });
 
+test('if a drive comes back with a damaged workspace, the recovery page no longer waits for it', async () => {
+  const path = '/media/stick/novel';
+  const novel = { id: 'config-active', path, label: 'Novel', state: 'missing', backups: [] };
+  const statusOf = (active: object) =>
+    ({ candidates: [active], backupCount: 0 }) as unknown as RecoveryStatus;
+  const getStatus = vi.fn(async () => statusOf(novel));
+  const tryAgain = async () => ({ ok: false, error: 'Cannot open workspace in state corrupted.' }) as const;
+  host({ recovery: { getStatus, tryAgain } });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await drawPage(<RecoveryPage errorMessage="" onRecovered={() => {}} />);
+  getStatus.mockResolvedValue(statusOf({ ...novel, state: 'corrupted', isReadableInPart: true }));
+  await click(button('Try again'));
+  expect(shown()).toContain('Damaged: opens with everything that can still be read');
+});
+
 test('the recovery page offers a damaged library first if it contains more than its backup', async () => {
   const path = '/library/novel';
   const novel = { id: 'config-active', path, label: 'Novel', state: 'corrupted', isReadableInPart: true };

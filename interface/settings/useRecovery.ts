@@ -80,6 +80,8 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
       const isFull = /\b(ENOSPC|EDQUOT)\b/.test(String(error));
       showToast(t(isFull ? 'appInfo.backupErrors.FULL' : FAILURES[action]), 'error');
       armEmpty(false);
+      // The drive may be back, but its workspace damaged: then the author has to choose what to do.
+      if (action === 'again') await recovery.getStatus().then(setStatus, console.error);
     } finally {
       setWorking(null);
     }
