@@ -33,6 +33,12 @@ export async function mayStopTasks(): Promise<boolean> {
   return answer === 1;
 }
 
+/** Refuses a deletion while a task runs: it may be copying what would be deleted. */
+export function requireNoTask(): void {
+  const [message] = running.values();
+  if (message) throw new Error(message);
+}
+
 /** Resolves when the running tasks have ended, or after a minute: one may wait for a dialog that nobody answers. */
 export const whenTasksAreDone = async (): Promise<unknown> =>
   Promise.race([Promise.allSettled(running.keys()), wait(60_000, undefined, { ref: false })]);

@@ -20,6 +20,7 @@ import type { WorkspaceManager } from '../workspace/workspaceManager';
 import { appState, closeDatabase } from './appState';
 import { addNotice } from './libraryNotices';
 import { withAppLevelState } from './overlay';
+import { requireNoTask } from './runningTasks';
 import { saveTypedText } from './saving';
 
 let lastChange: Promise<unknown> = Promise.resolve();
@@ -215,6 +216,7 @@ export const deleteWorkspace = (
   window: ShellWindow,
 ): Promise<Deletion> =>
   runExclusively(async () => {
+    requireNoTask();
     const { activePath, recent } = await manager.listWorkspaces();
     if (recent.length <= 1) throw new Error('Cannot delete the only workspace.');
     await manager.requireDeletable(workspacePath);
