@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BackupRecord, WorkspaceSnapshot } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { createStandIn, type StandInOperations } from '../../standIn/standIn';
-import { button, click, drawPage } from '../../standIn/testPage';
+import { button, click, drawPage, redraw } from '../../standIn/testPage';
 import { BackupsSection } from './BackupsSection';
 import { formatBytes } from './backupTexts';
 import { useBackups } from './useBackups';
@@ -51,6 +51,18 @@ test.each([
   await open({ exportBackup: fails(reason) });
   await click(button('Copy to folder'));
   expect(shown()).toContain(text);
+});
+
+test.each([
+  ['has ended', async () => ({ exportedPath: '/stick/monday' }), '/stick/monday'],
+  ['has failed', fails('NATIVE_BACKUP_FULL'), 'disk is full'],
+])('an author who writes on meanwhile is told when a slow copy %s', async (_, end, text) => {
+  let answer = (_: Promise<{ exportedPath: string }>) => {};
+  await open({ exportBackup: () => new Promise((resolve) => (answer = resolve)) });
+  await click(button('Copy to folder'));
+  await redraw(<p>Chapter one</p>);
+  answer(end());
+  await expect.poll(shown).toContain(text);
 });
 
 test('an imported backup stays in the list if the author does not restore it at once', async () => {

@@ -35,7 +35,9 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
   const fail = useCallback(
     (error: unknown, fallbackKey: string) => {
       console.error(error);
-      setReport({ status: 'error', message: nativeBackupMessage(error, t(fallbackKey), t) });
+      const message = nativeBackupMessage(error, t(fallbackKey), t);
+      setReport({ status: 'error', message });
+      return message;
     },
     [t],
   );
@@ -71,13 +73,19 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
     }
   }
 
-  /** Doesn't block other operations, because copying to a slow drive may take long. */
+  /**
+   * Doesn't block other operations, because copying to a slow drive may take long. The result is also shown as a toast,
+   * because the author may have left this page by then.
+   */
   async function copyToFolder({ path }: BackupRecord) {
     try {
       const { exportedPath, canceled } = await workspace.exportBackup({ backupPath: path });
-      if (!canceled) succeed(t('settings.backupExported', { path: exportedPath }));
+      if (canceled) return;
+      const message = t('settings.backupExported', { path: exportedPath });
+      succeed(message);
+      showToast(message, 'success');
     } catch (error) {
-      fail(error, 'settings.couldNotExportBackup');
+      showToast(fail(error, 'settings.couldNotExportBackup'), 'error', { lasting: true });
     }
   }
 
