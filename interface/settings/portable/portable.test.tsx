@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { PortableExportResult, PortableLocationProblem } from '../../../shared/records';
 import { createStandIn, type StandInOperations } from '../../standIn/standIn';
-import { button, click, drawPage, enter, field } from '../../standIn/testPage';
+import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { type PortableOperation, portableFailureMessage } from './failures';
 import { PortableBackupPanel } from './PortableBackupPanel';
 
@@ -151,4 +151,13 @@ test('the result of an export is shown when the author comes back to the page', 
   finish({ path: '/x', name: 'x', counts: {} });
   await open({});
   expect(shown()).toContain('Portable copy saved.');
+});
+
+test('an author who writes on meanwhile is told when an export has failed', async () => {
+  let fail = (_: Error) => {};
+  await open({ exportPortable: () => new Promise((_, reject) => (fail = reject)) });
+  await click(button('Export portable copy'));
+  await redraw(<p>Chapter one</p>);
+  fail(new Error('The stick is gone.'));
+  await expect.poll(shown, { timeout: 3000 }).toContain('Export could not be prepared.');
 });

@@ -11,6 +11,7 @@ import { choose } from '../../session/navigation/lastChoice';
 import { createStore, useStore } from '../../session/observable';
 import { withoutInput } from '../../session/switchWorkspace';
 import { saveEverything } from '../../session/unsavedWork';
+import { useToast } from '../../ui/toasts';
 import { type PortableOperation, portableFailureMessage } from './failures';
 import { capturePortablePreferences } from './preferences';
 
@@ -55,6 +56,7 @@ export function usePortableBackup({
   onOpenLocation?(projectId: string, locationId: string): void;
 }) {
   const t = useTranslation();
+  const { showToast } = useToast();
   const { workspace } = window.lorewick;
   const state = useStore(store, (current) => current);
   // When the author leaves the page, results that have been shown are removed.
@@ -84,7 +86,10 @@ export function usePortableBackup({
       await action();
     } catch (failure) {
       console.error(failure);
-      store.setState({ trouble: await describe(failure, operation) });
+      const trouble = await describe(failure, operation);
+      store.setState({ trouble });
+      // An export may take long. An author who has left the page would rely on a copy that doesn't exist.
+      if (operation === 'export') showToast(trouble.error, 'error', { lasting: true });
     } finally {
       store.setState({ isBusy: false });
     }
