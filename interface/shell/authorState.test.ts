@@ -59,10 +59,39 @@ test('a library whose folder was moved keeps its journey and its kinds of books'
   localStorage.setItem('lorewick.author-journey:/other/lorewick.db', journey(9000, 'poem'));
   localStorage.setItem('lorewick.customManuscriptKinds.v1:/home/lorewick.db', kinds);
   const open = (databasePath: string, id: string) =>
-    restoreAuthorState({ databasePath, projects: [], documents: [{ id }] } as never, {} as never);
+    restoreAuthorState(
+      { databasePath, projects: [], documents: [{ id }], preferences: {} } as never,
+      {} as never,
+    );
   expect(open('/synced/lorewick.db', 'chapter')).toBeNull();
   expect(localStorage.getItem('lorewick.author-journey:/synced/lorewick.db')).toBe(journey(4000, 'chapter'));
   expect(localStorage.getItem('lorewick.customManuscriptKinds.v1:/synced/lorewick.db')).toBe(kinds);
   open('/new/lorewick.db', 'letter');
   expect(localStorage.getItem('lorewick.author-journey:/new/lorewick.db')).toBeNull();
+});
+
+test('a backup restored in Recovery leaves newer settings as they are: no safety copy has them', () => {
+  const databasePath = '/library/lorewick.db';
+  const journey = `lorewick.author-journey:${databasePath}`;
+  localStorage.setItem(FIELDS, JSON.stringify({ novel: field('new') }));
+  localStorage.setItem(journey, '{"totalXp":99}');
+  const kinds = [{ id: 'custom:saga', label: 'Saga', description: '' }];
+  const preferences = {
+    fields: { novel: field('old'), sequel: field('old') },
+    pins: {},
+    kinds,
+    hiddenKinds: [],
+  };
+  const snapshot = {
+    databasePath,
+    documents: [],
+    preferences: {},
+    projects: [{ id: 'novel' }, { id: 'sequel' }],
+    nativeAuthorState: { restoreId: 'b', state: { version: 1, preferences, journey: { totalXp: 40 } } },
+  };
+  expect(restoreAuthorState(snapshot as never, { databasePath: null, projects: [] })).toBeNull();
+  const read = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null');
+  expect(read(FIELDS)).toMatchObject({ novel: field('new'), sequel: field('old') });
+  expect(read(journey)).toEqual({ totalXp: 99 });
+  expect(read(`lorewick.customManuscriptKinds.v1:${databasePath}`)).toEqual(kinds);
 });
