@@ -159,7 +159,7 @@ test('a comment goes to the passage selected last, also while the one on another
   const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
   if (!editor) throw new Error('The text is missing.');
   const select = (from: number, to: number) =>
-    act(async () => void editor.chain().focus().setTextSelection({ from, to }).run());
+    act(async () => void editor.commands.setTextSelection({ from, to }));
   await select(1, 4);
   await click(button('Comment'));
   await select(5, 9);
