@@ -52,3 +52,10 @@ test.each<[string, () => void, string[], string[]]>([
   expect(session.state().workspacePath).toBe(before);
   expect(document.body.inert).toBeFalsy();
 });
+
+test('while a text is still being saved, the author can go on writing', async () => {
+  stopAsking = holdText('Tides', () => new Promise(() => {}));
+  void switchWorkspace(openTestSession().ctx, OTHER);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(document.body.inert).toBeFalsy();
+});

@@ -1,5 +1,6 @@
 import { blockInput } from '../ui/blockInput';
 import type { SessionContext } from './context';
+import { choose } from './navigation/lastChoice';
 import { restoreWorkspace } from './snapshot';
 import { mayLeave, saveEverything } from './unsavedWork';
 
@@ -7,9 +8,10 @@ import { mayLeave, saveEverything } from './unsavedWork';
 export async function switchWorkspace(ctx: SessionContext, path: string): Promise<void> {
   if (!path || path === ctx.store.getState().workspacePath) return;
   if (!mayLeave(() => void switchWorkspace(ctx, path).catch(console.error))) return;
-  const snapshot = await withoutInput(async () => {
-    if (await saveEverything()) return openWorkspace(ctx, path);
-  });
+  const choice = choose();
+  // Input isn't blocked yet: saving may take for ever, as on a network drive that is off.
+  if (!(await saveEverything()) || !choice.isLast()) return;
+  const snapshot = await withoutInput(() => openWorkspace(ctx, path));
   if (snapshot) restoreWorkspace(ctx, snapshot);
 }
 

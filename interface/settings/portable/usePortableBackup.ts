@@ -128,10 +128,10 @@ export function usePortableBackup({
     openFolder: () => run('open', () => workspace.openPortableFolder()),
     openWorkspace: (path: string) =>
       run('open', async () => {
-        const { snapshot } = await withoutInput(async () => {
-          await saveEverything(); // if a text can't be saved, the host keeps the old workspace open
-          return workspace.switchDirectory(path);
-        });
+        const choice = choose();
+        await saveEverything(); // if a text can't be saved, the host keeps the old workspace open
+        if (!choice.isLast()) return;
+        const { snapshot } = await withoutInput(() => workspace.switchDirectory(path));
         forgetResult();
         onWorkspaceRestored(snapshot);
       }),
