@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { SessionState } from '../../session/store';
 import { openTestSession } from '../../session/testSession';
 import { createSessionCallbacks } from '../callbacks';
@@ -16,6 +16,7 @@ import {
   removeCommentMark,
   selectRightRailTab,
 } from './railRouting';
+import { syncFrameWithSession } from './syncFrame';
 
 /** A session in which the first chapter of a book is open, and the right sidebar hidden. */
 function writeChapter(state: Partial<SessionState> = {}, shown: Partial<FrameState> = {}) {
@@ -149,4 +150,15 @@ test('a comment clicked in the text opens the rail, and stays selected when anot
   expect([rail().pendingCommentRemovalId, rail().focusedCommentId]).toEqual(['b', 'a']);
   removeCommentMark(session, 'a');
   expect(rail().focusedCommentId).toBeNull();
+});
+
+test('a chapter opened from another section takes the place of the title page', () => {
+  const { session, rail } = writeChapter({}, { generatedTitlePageSelected: true });
+  onTestFinished(syncFrameWithSession(session.ctx.store, session.frame, session.feed));
+  session.callbacks.onSectionChange('notes');
+  session.callbacks.onOpenDocument('low-water-1');
+  expect([session.ctx.store.getState().activeSection, rail().generatedTitlePageSelected]).toEqual([
+    'editor',
+    false,
+  ]);
 });

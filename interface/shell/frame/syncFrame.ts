@@ -30,7 +30,7 @@ function afterNavigation(previous: SessionState, now: SessionState): Partial<Fra
   const hasOtherTitlePage = titlePageBook(previous) !== titlePageBook(now);
   const focusedTab = now.activeSection === 'worldbuilding' && TAB_OF_FOCUS[now.entityFocus?.type ?? ''];
   return {
-    ...(now.activeSection === 'editor' ? {} : { editorFocusMode: false }),
+    ...(now.activeSection === 'editor' ? {} : { editorFocusMode: false, generatedTitlePageSelected: false }),
     // A backup that is restored there may bring the deleted comment back.
     ...(now.activeSection === 'settings' ? { pendingCommentRemovalId: null } : {}),
     ...(hasChanged('activeSection', 'workspacePath') ? { graphRailOpen: false } : {}),
