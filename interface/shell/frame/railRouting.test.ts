@@ -9,6 +9,7 @@ import { createFrameStore, type FrameState } from './frameStore';
 import {
   activateComment,
   closeQuickView,
+  focusComment,
   followContextLink,
   openCharacterConnection,
   openQuickView,
@@ -150,6 +151,12 @@ test('a comment clicked in the text opens the rail, and stays selected when anot
   expect([rail().pendingCommentRemovalId, rail().focusedCommentId]).toEqual(['b', 'a']);
   removeCommentMark(session, 'a');
   expect(rail().focusedCommentId).toBeNull();
+});
+
+test('a comment pressed beside the title page opens the text', () => {
+  const { session, rail } = writeChapter({}, { generatedTitlePageSelected: true });
+  focusComment(session, 'a');
+  expect([rail().generatedTitlePageSelected, rail().focusedCommentId]).toEqual([false, 'a']);
 });
 
 test('a chapter opened from another section takes the place of the title page', () => {

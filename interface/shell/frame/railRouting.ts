@@ -162,7 +162,11 @@ export function openReference(session: Session, referenceFocusId: string): void 
 }
 
 export const focusComment = ({ frame }: Session, focusedCommentId: string): void =>
-  frame.setState(({ commentFocusNonce }) => ({ focusedCommentId, commentFocusNonce: commentFocusNonce + 1 }));
+  frame.setState(({ commentFocusNonce }) => ({
+    focusedCommentId,
+    commentFocusNonce: commentFocusNonce + 1,
+    generatedTitlePageSelected: false, // the passage is in the text, which the title page may have replaced
+  }));
 
 export function activateComment(session: Session, commentId: string): void {
   focusComment(session, commentId);
