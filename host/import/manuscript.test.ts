@@ -78,6 +78,10 @@ test.each([
     'a\n\n&nbsp;\n\nb\n\n \n\n#\n\nc',
     `<p>a</p>\n<p></p>\n<p>b</p>\n<p></p>\n${scene('asterisk', '* * *')}\n<p>c</p>`,
   ],
+  [
+    'He *knew.*\n“She left.”\n---\nEbb\n---\nWho Came?\n---------',
+    '<p>He <em>knew.</em> “She left.”</p>\n<hr>\n<h2>Ebb</h2>\n<h2>Who Came?</h2>',
+  ],
   ['a\nb ~~c~~  \ndoor.It', '<p>a b c<br>door.It</p>'],
   ['<!--the lorewick:page break-->\n\n<!-- The Lorewick: PageBreak -->', PAGE],
   ['<p data-scene-break="true">x</p>', scene('asterisk', 'x')],

@@ -137,6 +137,9 @@ function blocksOf({ type, raw: lines, html }: BlockToken): ImportBlock[] {
   // `raw` is empty if the paragraph was only a non-breaking space. Markdown readers show that as an empty line.
   const lineBreak = type === 'code_block' ? null : breakOfLine(raw || '&nbsp;');
   if (lineBreak) return [lineBreak];
+  // "---" right below a sentence separates scenes. In Markdown, it makes a heading of the whole paragraph.
+  if (type === 'heading_open' && /[.!?…—]["'”’»*_]* *\n---$/.test(raw))
+    return [...htmlBlocks(html.replaceAll('h2>', 'p>')), RULE];
   return type === 'hr' ? [RULE] : htmlBlocks(html);
 }
 
