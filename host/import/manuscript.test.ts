@@ -108,6 +108,7 @@ test.each([
     '<p>&lt;System&gt; <em>Level up</em> &lt;/System&gt;</p>\n' +
       '<p>&lt;Mark&gt; I<br><em>hear</em> &lt;Sys no=&quot;2&quot;/&gt;</p>\n<p>&lt;Title&gt;</p>\n<p>d</p>',
   ],
+  ['Call <???> at\n\n<?>\n\n# c', '<p>Call &lt;???&gt; at</p>\n<p>&lt;?&gt;</p>\n<h1>c</h1>'],
   [
     'a\n\n<!-- b\n\n# c\n\n<!-- d\n\ne -->\n\n<!-- f\n\n# g',
     '<p>a</p>\n<p>&lt;!-- b</p>\n<h1>c</h1>\n<p>&lt;!-- f</p>\n<h1>g</h1>',
