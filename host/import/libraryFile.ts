@@ -4,7 +4,7 @@ import type { OnProgress } from '../database/inThread';
 import { docxToHtml } from './docx';
 import { isTooLong, TOO_LONG } from './longestText';
 import { pdfToHtml } from './pdf';
-import { readTextFile, withoutFrontMatter } from './textFile';
+import { readTextFile, separateIndented, withoutFrontMatter } from './textFile';
 import { markdownToHtml, textToHtml } from './textHtml';
 
 interface FileKind {
@@ -25,7 +25,7 @@ const FILE_KINDS: ReadonlyMap<string, FileKind> = new Map([
     '.md',
     {
       sourceType: 'markdown',
-      toHtml: fromText((text) => markdownToHtml(withoutFrontMatter(text))),
+      toHtml: fromText((text) => markdownToHtml(separateIndented(withoutFrontMatter(text)))),
       advice: SAVE_AS_UTF8,
     },
   ],

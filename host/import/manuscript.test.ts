@@ -414,6 +414,22 @@ describe('files', () => {
     });
   });
 
+  test.each([
+    [
+      'Rain fell.\n\t“The wind rose.”\n\t*The stars fell.*\n---\n    He saw—\n    Nothing.\n\n        * * *\n\n    Fog came.',
+      `<p>Rain fell.</p>\n<p>“The wind rose.”</p>\n<p><em>The stars fell.</em></p>\n<hr>\n<p>He saw—</p>\n<p>Nothing.</p>\n${scene('asterisk', '* * *')}\n<p>Fog came.</p>`,
+    ],
+    ['\tRain fell on\r\nthe sea.\r\n\tWind.', '<p>Rain fell on the sea.</p>\n<p>Wind.</p>'],
+    ['- Sea\n\n    The tide.\n\n    The reef.', '<ul><li>\nSea\nThe tide.\nThe reef.\n</li></ul>'],
+    [
+      'Rain.\n\n    if (rain) return;\n    sail();',
+      '<p>Rain.</p>\n<pre><code>if (rain) return;\nsail();</code></pre>',
+    ],
+  ])('paragraphs that only an indentation separates stay apart: %j', async (source, html) => {
+    const { fallbackContent } = await analyzeManuscriptFile(file('indented.md', source));
+    expect(fallbackContent).toBe(html);
+  });
+
   test('a Word document of endless text is refused before it is converted', async () => {
     const archive = new JSZip().file('word/document.xml', `<w:t>${'word '.repeat(2 ** 22)}</w:t>`);
     const path = file(

@@ -22,6 +22,21 @@ function decode(bytes: Buffer): string {
 export const withoutFrontMatter = (markdown: string): string =>
   markdown.replace(/^---[ \t]*\r?\n(?:[\w-]+:.*\r?\n(?:(?:[ \t]|- ).*\r?\n)*)+---[ \t]*(?:\r?\n|$)/, '');
 
+/** Whether lines like these hold most of a text. */
+const isMostly = (text: string, lines: RegExp): boolean =>
+  (text.match(lines) ?? []).join('').length * 2 > text.length;
+
+/** An item of a list, with all that is indented below it. */
+const ITEM = /^(?:[-*+]|\d+[.)])[ \t].*(?:\s*\n(?: {4}|\t).*)*/gm;
+/** An indented line, with those below it up to the end of a sentence. Code hardly has any. */
+const INDENTED = /^(?: {4}|\t).*(?:\r?\n\S.*)*[.!?…—]["'”’»*_]*[ \t]*$/gm;
+
+/** Separates paragraphs of which only an indentation shows the beginning. Markdown would join them, as text or as code. */
+export const separateIndented = (markdown: string): string =>
+  isMostly(markdown.replace(ITEM, ''), INDENTED)
+    ? markdown.replace(/^(?: {4}|\t)[ \t]*(?=\S)/gm, '\n')
+    : markdown;
+
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);
 
