@@ -175,6 +175,7 @@ plainTest.each([
     '<p>-dash</p>\n<p>&lt;b&gt; &amp; <strong>bold <em>both</em> </strong> <em>it</em></p>',
   ],
   ['![A \\[b\\]](data:image/png;base64,iVBO/+Rw0=)\n*The quay*', '<p><em>The quay</em></p>'],
+  [`${'a'.repeat(200)}\r\nb`, `<p>${'a'.repeat(200)}</p>\n<p>b</p>`],
   ['', ''],
 ])('Markdown %j', (markdown, html) => {
   expect(markdownToHtml(markdown)).toBe(html);

@@ -37,6 +37,9 @@ export const separateIndented = (markdown: string): string =>
     ? markdown.replace(/^(?: {4}|\t)[ \t]*(?=\S)/gm, '\n')
     : markdown;
 
+/** Whether most of a text is in lines that are longer than those that editors wrap. Then each line is a paragraph. */
+export const isUnwrapped = (text: string): boolean => isMostly(text, /^.{200}.*/gm);
+
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);
 

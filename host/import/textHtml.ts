@@ -1,6 +1,7 @@
 import { parse } from 'node:path';
 import { escapeHtml } from '../../shared/text/plainText';
 import { breakOfLine } from './htmlBlocks';
+import { isUnwrapped } from './textFile';
 
 /**
  * An embedded image in Markdown. Imports remove it, because as text it would fill hundreds of pages. One without its
@@ -19,8 +20,9 @@ export function markdownToHtml(markdown: string): string {
     paragraph = [];
     items = [];
   };
-  const lines = markdown.replace(EMBEDDED_IMAGE, (image, end) => (end ? '' : image)).split(/\r\n?|\n/);
-  for (const line of lines.map((text) => text.trim())) {
+  const text = markdown.replace(EMBEDDED_IMAGE, (image, end) => (end ? '' : image));
+  const areParagraphs = isUnwrapped(text);
+  for (const line of text.split(/\r\n?|\n/).map((one) => one.trim())) {
     const lineBreak = breakOfLine(line);
     if (lineBreak) {
       close();
@@ -30,7 +32,7 @@ export function markdownToHtml(markdown: string): string {
     const [, marks = '', title = ''] = /^(#{1,3})\s+(\S.*)$/.exec(line) ?? [];
     const [, item] = /^[-*]\s+(\S.*)$/.exec(line) ?? [];
     const isText = line !== '' && !marks && !item;
-    if (isText ? items.length : !item || paragraph.length) close();
+    if (isText ? areParagraphs || items.length : !item || paragraph.length) close();
     if (isText) paragraph.push(line);
     else if (item) items.push(formatInlineMarkdown(item));
     else if (marks) blocks.push(`<h${marks.length}>${formatInlineMarkdown(title)}</h${marks.length}>`);
