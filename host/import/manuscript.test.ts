@@ -291,6 +291,24 @@ describe('files', () => {
   };
   const fixture = (name: string) => join(import.meta.dirname, 'fixtures', name);
 
+  /** A Word document with these paragraphs, and the content of its other parts by name. */
+  async function wordDocument(paragraphs: string[], parts: Record<string, string> = {}) {
+    const archive = new JSZip();
+    const body = paragraphs.map((inner) => `<w:p>${inner}</w:p>`).join('');
+    for (const [part, content] of Object.entries({ ...parts, document: `<w:body>${body}</w:body>` }))
+      archive.file(
+        `word/${part}.xml`,
+        `<w:${part} xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${content}</w:${part}>`,
+      );
+    archive.file(
+      '_rels/.rels',
+      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
+    );
+    return file('word.docx', await archive.generateAsync({ type: 'uint8array' }));
+  }
+  const run = (text: string, marks = '') =>
+    `<w:r><w:rPr>${marks}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
+
   test('a word processor file keeps chapters, formatting and breaks', async () => {
     const { items, preview } = await analyzeManuscriptFile(fixture('saltmarrow.docx'));
     expect(preview).toMatchObject({
@@ -343,8 +361,6 @@ describe('files', () => {
   });
 
   test('a Word document loses no text but what is hidden, no blank line between its scenes, and no heading of an own style', async () => {
-    const run = (text: string, marks = '') =>
-      `<w:r><w:rPr>${marks}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
     const paragraphs = [
       `${run('One ')}<w:fldSimple w:instr="REF x">${run('two')}</w:fldSimple> <w:dir w:val="rtl">${run(' three')}</w:dir>`,
       '<w:pPr><w:rPr><w:moveFrom w:id="1"/></w:rPr></w:pPr><w:moveFrom w:id="2"><w:r><w:t>gone</w:t></w:r></w:moveFrom>',
@@ -357,26 +373,23 @@ describe('files', () => {
       run('Six', '<w:vanish w:val="0"/>'),
       `<w:pPr><w:pStyle w:val="Title"/></w:pPr>${run('Ebb')}`,
     ];
-    const archive = new JSZip();
-    archive.file(
-      '_rels/.rels',
-      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
-    );
-    archive.file(
-      'word/document.xml',
-      `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${paragraphs.map((inner) => `<w:p>${inner}</w:p>`).join('')}</w:body></w:document>`,
-    );
-    archive.file(
-      'word/styles.xml',
-      '<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Notes"><w:rPr><w:vanish/></w:rPr></w:style><w:style w:type="paragraph" w:styleId="a1"><w:name w:val="heading 2"/></w:style><w:style w:type="paragraph" w:styleId="Title"><w:basedOn w:val="a1"/></w:style></w:styles>',
-    );
-    const path = file('odd.docx', await archive.generateAsync({ type: 'uint8array' }));
+    const path = await wordDocument(paragraphs, {
+      styles:
+        '<w:style w:type="paragraph" w:styleId="Notes"><w:rPr><w:vanish/></w:rPr></w:style><w:style w:type="paragraph" w:styleId="a1"><w:name w:val="heading 2"/></w:style><w:style w:type="paragraph" w:styleId="Title"><w:basedOn w:val="a1"/></w:style>',
+    });
     expect((await analyzeManuscriptFile(path)).fallbackContent.split('\n')).toEqual([
       ...['One two three', '漢', '<em>Four</em>', '', 'Five', 'Six'].map((text) => `<p>${text}</p>`),
       '<h2>Ebb</h2>',
     ]);
     expect(await docxToHtml(path)).toBe(
       '<p>One two three</p><p>漢</p><p><em>Four</em></p><p></p><p>Five</p><p>Six</p><h2>Ebb</h2>',
+    );
+  });
+
+  test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
+    const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
+    expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(
+      '<p>Once upon a time</p>',
     );
   });
 

@@ -42,6 +42,9 @@ const PHONETIC_GUIDES = /<w:(rt|rubyPr)\b(?:(?!<w:\1\b).)*?<\/w:\1>/gs;
 /** The old position of text that was moved with tracked changes. It is treated as deleted. */
 const MOVED = /(<\/?w:)moveFrom\b/g;
 
+/** Marks the first letter of a chapter as a paragraph of its own. It joins the next one if its end counts as deleted. */
+const DROP_CAP = /<w:framePr\b[^<>]* w:dropCap="(?:drop|margin)"[^<>]*>/g;
+
 /** The highlight color that marks hidden text for removal. mammoth reads highlighting, but ignores `w:vanish`. */
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
@@ -56,6 +59,7 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: St
       .replace(PHONETIC_GUIDES, '')
       .replace(WRAPPERS, '')
       .replace(MOVED, '$1del')
+      .replace(DROP_CAP, '<w:rPr><w:del/></w:rPr>')
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
   }
