@@ -386,6 +386,16 @@ describe('files', () => {
     );
   });
 
+  test('a dialogue keeps its dashes, although Word has made a list of it', async () => {
+    const line = '<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>';
+    const path = await wordDocument([line + run('Έλα.'), line + run('Όχι.')], {
+      numbering:
+        '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="-"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>',
+    });
+    expect((await analyzeManuscriptFile(path)).fallbackContent).toBe('<p>- Έλα.</p>\n<p>- Όχι.</p>');
+    expect(await docxToHtml(path)).toBe('<ul><li>Έλα.</li><li>Όχι.</li></ul>');
+  });
+
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
     const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
     expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(

@@ -54,11 +54,7 @@ function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
 }
 
 async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan> {
-  const html = await readWordFile(data, [
-    "br[type='page'] => br[data-page-break='true']",
-    // Drop the table of contents. It names every chapter, so each would be imported twice, first without its text.
-    "p[style-name^='toc '] => !",
-  ]);
+  const html = await readWordFile(data, true);
   if (isTooLong(html)) throw new Error(TOO_LONG);
   const isBlank = (block: ImportBlock) => block.html === BLANK_LINE;
   const isProse = (block: ImportBlock) =>

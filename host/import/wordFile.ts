@@ -7,18 +7,22 @@ const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
 /** What `readWordFile` returns for one or more empty paragraphs in a row. */
 export const BLANK_LINE = '<p><br></p>';
 
-/**
- * Converts a Word document to HTML. `styles` are further rules of mammoth's style map. Images lose their source:
- * callers only need to know whether there are any.
- */
-export async function readWordFile(data: Buffer, styles: readonly string[] = []): Promise<string> {
+/** Further rules of mammoth's style map for manuscripts. */
+const MANUSCRIPT_STYLES = [
+  "br[type='page'] => br[data-page-break='true']",
+  // Drop the table of contents. It names every chapter, so each would be imported twice, first without its text.
+  "p[style-name^='toc '] => !",
+];
+
+/** Converts a Word document to HTML. Images lose their source: callers only need to know whether there are any. */
+export async function readWordFile(data: Buffer, isManuscript = false): Promise<string> {
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
-  const { buffer, styles: ownStyles } = await withPlainText(data);
+  const { buffer, styles: ownStyles } = await withPlainText(data, isManuscript);
   const { value } = await mammoth.convertToHtml(
     { buffer },
     {
       // Underlining in a manuscript means italics in print.
-      styleMap: ['u => em', `highlight[color='${HIDDEN}'] => !`, ...styles],
+      styleMap: ['u => em', `highlight[color='${HIDDEN}'] => !`, ...(isManuscript ? MANUSCRIPT_STYLES : [])],
       transformDocument: (document) => withStyles(document, ownStyles),
       // A document can embed its own style map, which could produce any HTML element.
       includeEmbeddedStyleMap: false,
@@ -49,7 +53,10 @@ const DROP_CAP = /<w:framePr\b[^<>]* w:dropCap="(?:drop|margin)"[^<>]*>/g;
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
 
-async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: Styles }> {
+async function withPlainText(
+  data: Buffer,
+  isManuscript: boolean,
+): Promise<{ buffer: Buffer; styles: Styles }> {
   const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
@@ -63,20 +70,51 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: St
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
   }
+  const lists = withNamedLevels((await archive.file('word/numbering.xml')?.async('string')) ?? '');
+  if (lists) archive.file('word/numbering.xml', lists);
   return {
     buffer: await archive.generateAsync({ type: 'nodebuffer' }),
-    styles: readStyles((await archive.file('word/styles.xml')?.async('string')) ?? ''),
+    styles: {
+      ...readStyles((await archive.file('word/styles.xml')?.async('string')) ?? ''),
+      labelOf: readLabels(lists),
+      isManuscript,
+    },
   };
 }
 
+/** Gives each level of a list the name of a style. mammoth passes that on, but not the level's label. */
+const withNamedLevels = (lists: string): string =>
+  lists
+    .split('<w:lvl ')
+    .map((level, at) =>
+      at === 0 || level.includes('<w:pStyle ')
+        ? level
+        : level.replace('>', `><w:pStyle w:val="level ${at}"/>`),
+    )
+    .join('<w:lvl ');
+
+/** Reads what Word itself writes before the paragraphs of lists, such as "–". */
+function readLabels(lists: string): Styles['labelOf'] {
+  const labels = new Map(
+    lists.split('<w:lvl ').map((level) => {
+      const [, name = ''] = /<w:pStyle w:val="([^"]+)"/.exec(level) ?? [];
+      const [, label = ''] = /<w:lvlText w:val="([^"%]*)"/.exec(level) ?? [];
+      return [name, label];
+    }),
+  );
+  return (name) => labels.get(name) ?? '';
+}
+
 interface Styles {
+  isManuscript: boolean;
+  labelOf(level: string): string;
   isHidden(id: string): boolean;
   /** The heading level from 1 to 9. 10 means that the style is explicitly no heading. */
   levelOf(id: string): number | undefined;
 }
 
 /** Reads what mammoth ignores: a "Chapter Title" style may be based on a heading, and a style may hide its text. */
-function readStyles(xml: string): Styles {
+function readStyles(xml: string): Pick<Styles, 'isHidden' | 'levelOf'> {
   const styles = new Map(
     xml
       .split('<w:style ')
@@ -124,6 +162,8 @@ interface WordElement {
   type: string;
   styleId?: string | null;
   highlight?: string | null;
+  numbering?: { level: string; paragraphStyleId?: string } | null;
+  value?: string;
   children?: WordElement[];
 }
 
@@ -135,12 +175,17 @@ function withStyles(element: WordElement, styles: Styles): WordElement {
     (type === 'paragraph' &&
       children.some(isHidden) &&
       children.every((child) => !child.children?.length || isHidden(child)));
-  const { type, styleId, children } = element;
+  const { type, styleId, numbering, children } = element;
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
+  const shown = children.filter((child) => !isHidden(child)).map((child) => withStyles(child, styles));
+  const label = styles.labelOf(numbering?.paragraphStyleId ?? '');
+  // Word makes a list of a dialogue whose lines begin with "- ".
+  const isDialogue = styles.isManuscript && numbering?.level === '0' && /^[-‐–—―]$/.test(label);
   return {
     ...element,
     ...(level !== undefined && level <= 6 && { styleId: `Heading${level}` }),
-    children: children.filter((child) => !isHidden(child)).map((child) => withStyles(child, styles)),
+    ...(isDialogue && { numbering: null }),
+    children: isDialogue ? [{ type: 'text', value: `${label} ` }, ...shown] : shown,
   };
 }
