@@ -396,6 +396,34 @@ describe('files', () => {
     expect(await docxToHtml(path)).toBe('<ul><li>Έλα.</li><li>Όχι.</li></ul>');
   });
 
+  test('chapters begin where Word shows a heading of nothing but its own number', async () => {
+    const heading = (level: number) => `<w:pPr><w:pStyle w:val="h${level}"/></w:pPr>`;
+    const level = (at: number, format: string) =>
+      `<w:lvl w:ilvl="${at - 1}"><w:pStyle w:val="h${at}"/><w:numFmt w:val="${format}"/><w:lvlText w:val="Chapter %${at}:"/></w:lvl>`;
+    const chapters = [
+      heading(2),
+      run('a'),
+      heading(2) + run('Ebb'),
+      run('b'),
+      heading(3),
+      heading(2),
+      run('c'),
+    ];
+    const path = await wordDocument([heading(1) + run('Part One'), ...chapters], {
+      styles: [1, 2, 3]
+        .map((at) => `<w:style w:styleId="h${at}"><w:name w:val="heading ${at}"/></w:style>`)
+        .join(''),
+      numbering: `<w:abstractNum w:abstractNumId="0">${level(2, 'decimal')}${level(3, 'none')}</w:abstractNum>`,
+    });
+    const { items } = await analyzeManuscriptFile(path);
+    expect(items.map(({ title, content }) => title + content)).toEqual([
+      'Part One',
+      '1<p>a</p>',
+      'Ebb<p>b</p>',
+      '3<p>c</p>',
+    ]);
+  });
+
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
     const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
     expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(

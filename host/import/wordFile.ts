@@ -93,20 +93,27 @@ const withNamedLevels = (lists: string): string =>
     )
     .join('<w:lvl ');
 
-/** Reads what Word itself writes before the paragraphs of lists, such as "–". */
+/** Reads what Word itself writes before the paragraphs of lists and numbered headings: a dash, for example, or "3". */
 function readLabels(lists: string): Styles['labelOf'] {
   const labels = new Map(
     lists.split('<w:lvl ').map((level) => {
       const [, name = ''] = /<w:pStyle w:val="([^"]+)"/.exec(level) ?? [];
-      const [, label = ''] = /<w:lvlText w:val="([^"%]*)"/.exec(level) ?? [];
-      return [name, label];
+      const [, label = ''] = /<w:lvlText w:val="([^"]*)"/.exec(level) ?? [];
+      return [name, level.includes('<w:numFmt w:val="none"') ? '' : label];
     }),
   );
-  return (name) => labels.get(name) ?? '';
+  const counts = new Map<string, number>();
+  return (name) => {
+    const label = labels.get(name) ?? '';
+    const count = (counts.get(name) ?? 0) + 1;
+    counts.set(name, count);
+    return label.includes('%') ? String(count) : label;
+  };
 }
 
 interface Styles {
   isManuscript: boolean;
+  /** Counts a paragraph of this level of a list, and returns its number or bullet. */
   labelOf(level: string): string;
   isHidden(id: string): boolean;
   /** The heading level from 1 to 9. 10 means that the style is explicitly no heading. */
@@ -167,6 +174,8 @@ interface WordElement {
   children?: WordElement[];
 }
 
+const hasText = ({ value, children = [] }: WordElement): boolean => !!value?.trim() || children.some(hasText);
+
 /** Removes hidden text, with paragraphs of nothing else, and makes headings of paragraphs with a heading style. */
 function withStyles(element: WordElement, styles: Styles): WordElement {
   const isHidden = ({ type, styleId, highlight, children = [] }: WordElement): boolean =>
@@ -182,10 +191,13 @@ function withStyles(element: WordElement, styles: Styles): WordElement {
   const label = styles.labelOf(numbering?.paragraphStyleId ?? '');
   // Word makes a list of a dialogue whose lines begin with "- ".
   const isDialogue = styles.isManuscript && numbering?.level === '0' && /^[-‐–—―]$/.test(label);
+  const isHeading = level !== undefined && level <= 6;
+  // A heading that is only a number would vanish, and with it the beginning of a chapter.
+  const isLabel = isHeading && /^\d/.test(label) && !shown.some(hasText);
   return {
     ...element,
-    ...(level !== undefined && level <= 6 && { styleId: `Heading${level}` }),
+    ...(isHeading && { styleId: `Heading${level}` }),
     ...(isDialogue && { numbering: null }),
-    children: isDialogue ? [{ type: 'text', value: `${label} ` }, ...shown] : shown,
+    children: isDialogue || isLabel ? [{ type: 'text', value: `${label} ` }, ...shown] : shown,
   };
 }
