@@ -424,6 +424,23 @@ describe('files', () => {
     ]);
   });
 
+  test('italics of a style remain, but not those of a heading', async () => {
+    const styled = (style: string, text: string) => `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>${text}`;
+    const paragraphs = [
+      styled('Heading1', run('Ebb')),
+      run('She ') + run('knew', '<w:rStyle w:val="Emphasis"/>'),
+      styled('Letter', run('Dear Ann')),
+      styled('Plain', run('Neap')),
+    ];
+    const path = await wordDocument(paragraphs, {
+      styles:
+        '<w:style w:styleId="Heading1"><w:name w:val="heading 1"/><w:rPr><w:i/></w:rPr></w:style><w:style w:type="character" w:styleId="Emphasis"><w:rPr><w:i/><w:iCs/></w:rPr></w:style><w:style w:styleId="Letter"><w:rPr><w:i/></w:rPr></w:style><w:style w:styleId="Plain"><w:rPr><w:i w:val="0"/><w:iCs/></w:rPr></w:style>',
+    });
+    expect(await docxToHtml(path)).toBe(
+      '<h1>Ebb</h1><p>She <em>knew</em></p><p><em>Dear Ann</em></p><p>Neap</p>',
+    );
+  });
+
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
     const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
     expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(

@@ -52,6 +52,7 @@ const DROP_CAP = /<w:framePr\b[^<>]* w:dropCap="(?:drop|margin)"[^<>]*>/g;
 /** The highlight color that marks hidden text for removal. mammoth reads highlighting, but ignores `w:vanish`. */
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
+const ITALIC = /<w:i\b(?! w:val="(?:0|false|off)")[^<>]*>/;
 
 async function withPlainText(
   data: Buffer,
@@ -116,12 +117,13 @@ interface Styles {
   /** Counts a paragraph of this level of a list, and returns its number or bullet. */
   labelOf(level: string): string;
   isHidden(id: string): boolean;
+  isItalic(id: string): boolean;
   /** The heading level from 1 to 9. 10 means that the style is explicitly no heading. */
   levelOf(id: string): number | undefined;
 }
 
-/** Reads what mammoth ignores: a "Chapter Title" style may be based on a heading, and a style may hide its text. */
-function readStyles(xml: string): Pick<Styles, 'isHidden' | 'levelOf'> {
+/** Reads what mammoth ignores: styles based on headings, as "Chapter Title" may be, hidden ones and italic ones. */
+function readStyles(xml: string): Pick<Styles, 'isHidden' | 'isItalic' | 'levelOf'> {
   const styles = new Map(
     xml
       .split('<w:style ')
@@ -137,7 +139,8 @@ function readStyles(xml: string): Pick<Styles, 'isHidden' | 'levelOf'> {
     const base = /<w:basedOn w:val="([^"]+)"/.exec(style)?.[1];
     return base && !seen.includes(base) ? levelOf(base, [...seen, base]) : undefined;
   };
-  return { isHidden: (id) => (styles.get(id) ?? '').search(VANISH) >= 0, levelOf: (id) => levelOf(id) };
+  const has = (format: RegExp) => (id: string) => (styles.get(id) ?? '').search(format) >= 0;
+  return { isHidden: has(VANISH), isItalic: has(ITALIC), levelOf: (id) => levelOf(id) };
 }
 
 /** The limit for the unpacked XML files, in bytes. Those of a long novel have far less. */
@@ -176,8 +179,8 @@ interface WordElement {
 
 const hasText = ({ value, children = [] }: WordElement): boolean => !!value?.trim() || children.some(hasText);
 
-/** Removes hidden text, with paragraphs of nothing else, and makes headings of paragraphs with a heading style. */
-function withStyles(element: WordElement, styles: Styles): WordElement {
+/** Removes hidden text, with paragraphs of nothing else, and applies the styles of headings and of text in italics. */
+function withStyles(element: WordElement, styles: Styles, isInItalics = false): WordElement {
   const isHidden = ({ type, styleId, highlight, children = [] }: WordElement): boolean =>
     highlight === HIDDEN ||
     styles.isHidden(styleId ?? '') ||
@@ -187,16 +190,20 @@ function withStyles(element: WordElement, styles: Styles): WordElement {
   const { type, styleId, numbering, children } = element;
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
-  const shown = children.filter((child) => !isHidden(child)).map((child) => withStyles(child, styles));
+  const isHeading = level !== undefined && level <= 6;
+  const isItalic = isInItalics || (!isHeading && type !== 'table' && styles.isItalic(styleId ?? ''));
+  const shown = children
+    .filter((child) => !isHidden(child))
+    .map((child) => withStyles(child, styles, isItalic));
   const label = styles.labelOf(numbering?.paragraphStyleId ?? '');
   // Word makes a list of a dialogue whose lines begin with "- ".
   const isDialogue = styles.isManuscript && numbering?.level === '0' && /^[-‐–—―]$/.test(label);
-  const isHeading = level !== undefined && level <= 6;
   // A heading that is only a number would vanish, and with it the beginning of a chapter.
   const isLabel = isHeading && /^\d/.test(label) && !shown.some(hasText);
   return {
     ...element,
     ...(isHeading && { styleId: `Heading${level}` }),
+    ...(type === 'run' && isItalic && { isItalic }),
     ...(isDialogue && { numbering: null }),
     children: isDialogue || isLabel ? [{ type: 'text', value: `${label} ` }, ...shown] : shown,
   };
