@@ -441,6 +441,21 @@ describe('files', () => {
     );
   });
 
+  test('lines between scenes are scene breaks, both those that Word makes of "***" and inserted ones', async () => {
+    const border = '<w:pPr><w:pBdr><w:bottom w:val="dotted" w:sz="24"/></w:pBdr></w:pPr>';
+    const line =
+      '<w:r><w:pict><v:rect xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office" style="width:0;height:1.5pt" o:hr="t"/></w:pict></w:r>';
+    const path = await wordDocument([run('a'), border + run('b'), border, run('c'), line, run('d')]);
+    expect((await analyzeManuscriptFile(path)).fallbackContent.split('\n')).toEqual([
+      '<p>a</p>',
+      '<p>b</p>',
+      scene('asterisk', '* * *'),
+      '<p>c</p>',
+      scene('asterisk', '* * *'),
+      '<p>d</p>',
+    ]);
+  });
+
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
     const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
     expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(

@@ -49,6 +49,13 @@ const MOVED = /(<\/?w:)moveFrom\b/g;
 /** Marks the first letter of a chapter as a paragraph of its own. It joins the next one if its end counts as deleted. */
 const DROP_CAP = /<w:framePr\b[^<>]* w:dropCap="(?:drop|margin)"[^<>]*>/g;
 
+/** A paragraph with a line below it: Word makes one of "***" and "---". It may show one below several such paragraphs. */
+const ABOVE_LINE =
+  /<w:pPr><w:pBdr><w:bottom w:val="(?!nil|none)[^<>]*><\/w:pBdr>(?:(?!<\/w:p>|<w:pBdr>).)*<\/w:p>(?!<w:p\b[^<>]*><w:pPr><w:pBdr>)/gs;
+/** An inserted line. */
+const LINE = /<v:rect\b(?=[^<>]* o:hr="t")/g;
+const SCENE_BREAK = '<w:r><w:t>* * *</w:t></w:r>';
+
 /** The highlight color that marks hidden text for removal. mammoth reads highlighting, but ignores `w:vanish`. */
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
@@ -67,6 +74,8 @@ async function withPlainText(
       .replace(PHONETIC_GUIDES, '')
       .replace(WRAPPERS, '')
       .replace(MOVED, '$1del')
+      .replace(LINE, `${SCENE_BREAK}$&`)
+      .replace(ABOVE_LINE, `$&<w:p>${SCENE_BREAK}</w:p>`)
       .replace(DROP_CAP, '<w:rPr><w:del/></w:rPr>')
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
