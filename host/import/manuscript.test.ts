@@ -456,6 +456,11 @@ describe('files', () => {
     ]);
   });
 
+  test('scenes stay apart that more empty paragraphs separate than all others', async () => {
+    const path = await wordDocument(['a', '', 'b', '', 'c', '', '', 'd', '', 'e'].map((text) => run(text)));
+    expect(await docxToHtml(path)).toBe('<p>a</p><p>b</p><p>c</p><p></p><p>d</p><p>e</p>');
+  });
+
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
     const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
     expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(

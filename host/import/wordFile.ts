@@ -36,8 +36,16 @@ export async function readWordFile(data: Buffer, isManuscript = false): Promise<
       // Each note ends with an arrow that links back to the text. Remove it, because imports keep no link targets.
       .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
       .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
-      .replace(EMPTY_PARAGRAPHS, BLANK_LINE)
+      .replace(EMPTY_PARAGRAPHS, blankLines(value))
   );
+}
+
+/** What replaces empty paragraphs. If a single one is between most others, only several in a row separate scenes. */
+function blankLines(html: string): (empty: string) => string {
+  const isSingle = (empty: string) => !empty.includes('<p>', 1);
+  const singles = html.match(EMPTY_PARAGRAPHS)?.filter(isSingle) ?? [];
+  const areUsual = singles.length * 4 > (html.match(/<p>/g)?.length ?? 0);
+  return (empty) => (areUsual && isSingle(empty) ? '' : BLANK_LINE);
 }
 
 /** Elements whose content mammoth drops, although it is normal text. Their tags are removed, the content stays. */
