@@ -122,6 +122,7 @@ describe('files become library documents', () => {
       '<p>Ο φάρος: “Άδειος.”</p>\n<p>Οκτώβρης</p>',
     ],
     ['Macintosh', '6361668e0dd24e6fd3', '<p>café<br>“No”</p>'],
+    ['only partly', 'ce9f20cf86ceaccf81cebfcf822c2069749273', '<p>Ο φάρος, it\ufffds</p>'],
     ['Western', '52656ee965927320636166e920962053747261df65', '<p>Renée’s café – Straße</p>'],
   ] as const)('%s text from before UTF-8', async ([, bytes, content], { ws }) => {
     const projectId = await newProject(ws);

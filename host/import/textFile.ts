@@ -14,7 +14,11 @@ function decode(bytes: Buffer): string {
   try {
     return decodeAs('utf-8', bytes);
   } catch {
-    return decodeOldText(bytes);
+    // A UTF-8 file that was cut off, or joined with an older one, has single broken letters. They become "\ufffd".
+    const text = new TextDecoder().decode(bytes);
+    const letters = text.match(/[\x80-\uffff]/g) ?? [];
+    const broken = letters.filter((letter) => letter === '\ufffd');
+    return broken.length * 2 < letters.length ? text : decodeOldText(bytes);
   }
 }
 
