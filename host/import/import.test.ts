@@ -81,11 +81,13 @@ describe('files become library documents', () => {
       windows: join(ws.workspacePath, 'chapter_one--notes.txt'),
       markdown: join(ws.workspacePath, '_-_.MD'),
       picture: join(ws.workspacePath, 'map.png'),
+      system: join(ws.workspacePath, '._chapter_one--notes.txt'),
     };
     // UTF-16, which older Windows programs call "Unicode".
     await writeFile(paths.windows, Buffer.from('\ufeffΜία μέρα\r\nστη θάλασσα\r\n\r\nA < B', 'utf16le'));
     await writeFile(paths.markdown, '\ufeff# The *Sea*');
     await writeFile(paths.picture, 'x');
+    await writeFile(paths.system, '\0\x05\x16\x07');
     const { importedDocuments, documents } = await ws.importDocuments({
       projectId,
       filePaths: Object.values(paths),

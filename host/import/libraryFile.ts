@@ -1,6 +1,7 @@
 import { basename, extname } from 'node:path';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import type { OnProgress } from '../database/inThread';
+import { isSystemFile } from '../safety/bundleRules';
 import { docxToHtml } from './docx';
 import { isTooLong, TOO_LONG } from './longestText';
 import { pdfToHtml } from './pdf';
@@ -62,7 +63,8 @@ export async function convertFiles(
 async function convertFile(filePath: string): Promise<ConvertedFile | null> {
   const extension = extname(filePath).toLowerCase();
   const kind = FILE_KINDS.get(extension);
-  if (!kind) return null;
+  // Sticks that a Mac has used hold a "._Chapter.docx" beside each "Chapter.docx", and Windows shows and selects both.
+  if (!kind || isSystemFile(basename(filePath))) return null;
   try {
     const content = await kind.toHtml(filePath);
     if (isTooLong(content)) throw new Error(TOO_LONG);
