@@ -2,12 +2,18 @@ import { constants } from 'node:fs';
 import { lstat, open, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isLexicallyInside } from '../database/registry/workspacePaths';
+import { systemCodeOf } from './errors';
 import { fail, LIMIT, safePath } from './format';
 
 /** Reads a file of a portable folder. */
 export async function safeRead(root: string, path: string, max: number = LIMIT.text): Promise<Buffer> {
   safePath(path);
-  return readInside(root, path.split('/'), max);
+  const read = (name: string) => readInside(root, name.split('/'), max);
+  return read(path).catch((error) => {
+    const apart = path.normalize('NFD'); // a folder that was copied by a Mac may have separate accents in its names
+    if (systemCodeOf(error) === 'ENOENT' && apart !== path) return read(apart);
+    throw error;
+  });
 }
 
 /**

@@ -226,7 +226,7 @@ describe('a folder is taken', () => {
   test('after it was renamed, shown in the Finder, opened as a vault and read from a disk that spells accents apart', async () => {
     startCopy();
     const project = join(copy, dirname(entryOf('project:p').file));
-    cpSync(project, project.normalize('NFD'), { recursive: true });
+    renameSync(project, project.normalize('NFD'));
     const store = Buffer.alloc(64);
     store.set([0, 0, 0, 1, 0x42, 0x75, 0x64, 0x31]);
     for (const [value, offset] of [
