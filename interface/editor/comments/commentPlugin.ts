@@ -9,6 +9,8 @@ import { commentAt, commentIdsInDocument, isAuthorImage, isImageRange, readComme
 interface CommentState {
   /** The passage whose comment is being written. It moves with edits, and ends when another document is loaded. */
   pendingRange: TextRange | null;
+  /** The passages whose comments are being stored: the author may already be writing the next comment. */
+  followed: DecorationSet;
   focusedId: string | null;
   highlights: DecorationSet;
 }
@@ -29,11 +31,23 @@ export const setPendingRange = (editor: Editor, range: TextRange | null): void =
 export const getPendingRange = (editor: Editor): TextRange | null =>
   commentPluginKey.getState(editor.state)?.pendingRange ?? null;
 
+/** Follows the passage whose comment is being written. Returns where it is now; undefined once it is gone. */
+export function followPendingRange(editor: Editor): () => TextRange | undefined {
+  const read = () => commentPluginKey.getState(editor.state);
+  const key = {};
+  const { pendingRange, followed } = read() ?? {};
+  if (pendingRange && followed) {
+    const passage = Decoration.inline(pendingRange.from, pendingRange.to, {}, key);
+    change(editor, { followed: followed.add(editor.state.doc, [passage]) });
+  }
+  return () => read()?.followed.find(undefined, undefined, (spec) => spec === key)[0];
+}
+
 /** Highlights the passage of the focused comment. */
 export const highlightComment = (editor: Editor, focusedId: string | null): void =>
   change(editor, { focusedId });
 
-function highlightsOf(doc: Node, { pendingRange, focusedId }: Omit<CommentState, 'highlights'>) {
+function highlightsOf(doc: Node, { pendingRange, focusedId }: CommentState) {
   const highlights: Decoration[] = [];
   const highlight = (from: number, to: number) =>
     highlights.push(Decoration.inline(from, to, { class: 'editor-comment', 'data-focused': '' }));
@@ -52,7 +66,12 @@ function applyTransaction(tr: Transaction, state: CommentState): CommentState {
     from: tr.mapping.map(state.pendingRange.from, 1),
     to: tr.mapping.map(state.pendingRange.to, -1),
   };
-  const next = { ...state, pendingRange: range && range.from < range.to ? range : null, ...changed };
+  const next = {
+    ...state,
+    pendingRange: range && range.from < range.to ? range : null,
+    followed: state.followed.map(tr.mapping, tr.doc),
+    ...changed,
+  };
   return {
     ...next,
     highlights: changed ? highlightsOf(tr.doc, next) : state.highlights.map(tr.mapping, tr.doc),
@@ -104,7 +123,12 @@ export function createCommentPlugin({ onActivate, isDeleted }: CommentPluginOpti
   return new Plugin<CommentState>({
     key: commentPluginKey,
     state: {
-      init: () => ({ pendingRange: null, focusedId: null, highlights: DecorationSet.empty }),
+      init: () => ({
+        pendingRange: null,
+        followed: DecorationSet.empty,
+        focusedId: null,
+        highlights: DecorationSet.empty,
+      }),
       apply: applyTransaction,
     },
     appendTransaction: (transactions, _, state) =>

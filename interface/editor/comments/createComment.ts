@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import type { DocumentRecord } from '../../../shared/records';
 import type { SaveSession } from '../saving/saveSession';
 import type { CommentSubmission } from './CommentSelectionToolbar';
-import { anchorComment, getPendingRange } from './commentPlugin';
+import { anchorComment, followPendingRange } from './commentPlugin';
 import type { CommentRecords } from './commentRecords';
 
 interface CommentedDocument {
@@ -21,12 +21,13 @@ export async function createComment(
   { body, excerpt }: CommentSubmission,
 ): Promise<string> {
   const { comments } = window.lorewick;
+  const passage = followPendingRange(editor);
   const commentId = await saving.runExclusive(async () => {
     const { id: documentId, projectId } = document;
     const comment = await comments.create({ projectId, documentId, body, excerpt });
     records.add(comment);
     const isOpen = !editor.isDestroyed && saving.document?.id === documentId;
-    const range = isOpen ? getPendingRange(editor) : null;
+    const range = isOpen ? passage() : undefined;
     if (range && anchorComment(editor, range, comment.id)) return comment.id;
     records.forget(comment.id);
     // If this fails, the next save deletes the comment, because the text has no mark for it.

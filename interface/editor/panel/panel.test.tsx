@@ -8,7 +8,7 @@ import { getTerminology } from '../../session/terminology';
 import { WritingPage } from '../../shell/pages/WritingPage';
 import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
-import { answerQuestion, button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
+import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { getPendingRange } from '../comments/commentPlugin';
 import type { EditorPanelProperties } from './EditorPanel';
 import { createTextHandlers } from './textHandlers';
@@ -181,8 +181,7 @@ test('a comment that is stored late leaves the next one open, which was begun me
   await compose(true);
   await enter(field('Write your comment…'), 'Which tide?');
   await click(button('Save comment'));
-  await click(button('Cancel'));
-  await answerQuestion(true);
+  expect(button('Cancel').disabled).toBe(true);
   await compose(false);
   await act(async () => void editor?.commands.setTextSelection({ from: 5, to: 9 }));
   await compose(true);
