@@ -88,8 +88,10 @@ export function followMovedLibrary(databasePath: string, documents: readonly { i
     .filter(({ wordCreditPeakByDocument: words }) => documents.some(({ id }) => Object.hasOwn(words, id)))
     .sort((one, other) => other.totalXp - one.totalXp); // the latest, if the library was moved before
   if (!former) return;
-  for (const keyOf of [storageKey, restoreKey, customKindsKey, hiddenKindsKey]) {
+  // The journey comes last: if the storage is full, the next start tries again, and must leave what is there by then.
+  for (const keyOf of [restoreKey, customKindsKey, hiddenKindsKey, storageKey]) {
     const stored = localStorage.getItem(keyOf(former.path));
-    if (stored !== null) localStorage.setItem(keyOf(databasePath), stored);
+    if (stored !== null && localStorage.getItem(keyOf(databasePath)) === null)
+      localStorage.setItem(keyOf(databasePath), stored);
   }
 }

@@ -66,6 +66,14 @@ test('a library whose folder was moved keeps its journey and its kinds of books'
   expect(open('/synced/lorewick.db', 'chapter')).toBeNull();
   expect(localStorage.getItem('lorewick.author-journey:/synced/lorewick.db')).toBe(journey(4000, 'chapter'));
   expect(localStorage.getItem('lorewick.customManuscriptKinds.v1:/synced/lorewick.db')).toBe(kinds);
+
+  // As after a start when the storage was too full for the journey.
+  localStorage.removeItem('lorewick.author-journey:/synced/lorewick.db');
+  localStorage.setItem('lorewick.customManuscriptKinds.v1:/synced/lorewick.db', '[]');
+  open('/synced/lorewick.db', 'chapter');
+  expect(localStorage.getItem('lorewick.author-journey:/synced/lorewick.db')).toBe(journey(4000, 'chapter'));
+  expect(localStorage.getItem('lorewick.customManuscriptKinds.v1:/synced/lorewick.db')).toBe('[]');
+
   open('/new/lorewick.db', 'letter');
   expect(localStorage.getItem('lorewick.author-journey:/new/lorewick.db')).toBeNull();
 });
