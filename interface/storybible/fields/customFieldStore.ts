@@ -39,12 +39,18 @@ const write = (projectId: string, definitions: readonly CustomFieldDef[]): void 
 const copyToLibrary = (definitions: Record<string, CustomFieldDef[]>): void =>
   void window.lorewick.workspace.savePreferences({ customFields: definitions }).catch(() => {});
 
-/** Returns what was stored: the first five definitions. Throws when the storage is full. */
+/**
+ * Returns what was stored: the first five definitions, or as many as there are already, because two computers may have
+ * defined more together. Throws when the storage is full.
+ */
 export function saveStoryBibleCustomFieldDefinitions(
   projectId: string,
   definitions: readonly CustomFieldDef[],
 ): CustomFieldDef[] {
-  const kept = definitions.slice(0, MAX_FIELDS);
+  const kept = definitions.slice(
+    0,
+    Math.max(MAX_FIELDS, readStoryBibleCustomFieldDefinitions(projectId).length),
+  );
   write(projectId, kept);
   copyToLibrary({ [projectId]: kept });
   return kept;
