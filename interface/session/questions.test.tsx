@@ -98,6 +98,7 @@ test('an edit that is out of sight is asked about when it keeps the window open'
     return !event.defaultPrevented;
   };
   expect([await closes(), isAsked()]).toEqual([false, true]);
+  expect([await closes(), isAsked()]).toEqual([false, true]);
   await answerQuestion(true);
   expect([await closes(), isAsked()]).toEqual([true, false]);
 });
