@@ -138,6 +138,7 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
   ])('leaves %s, and follows it', (_, block, select) => {
     const editor = editorWith(`${block}<p>On.</p>`);
     select(editor);
+    expect(paste(editor, '')).toBe(`${block}<p>On.</p>`); // the clipboard holds a file
     expect(paste(editor, '<p>One</p><p>Two</p>')).toBe(`${block}<p>One</p><p>Two</p><p>On.</p>`);
   });
 

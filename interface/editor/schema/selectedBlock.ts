@@ -44,8 +44,8 @@ export const SelectedBlock = Extension.create({
           return step !== null;
         },
         // Only moves the caret: ProseMirror itself inserts what is pasted there.
-        handlePaste({ state, dispatch }) {
-          const step = moveCaretBehind(state);
+        handlePaste({ state, dispatch }, _event, { size }) {
+          const step = size > 0 ? moveCaretBehind(state) : null;
           if (step) dispatch(step);
           return false;
         },
