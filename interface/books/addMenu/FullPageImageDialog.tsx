@@ -60,7 +60,7 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
         onClose={onClose}
         actions={
           <>
-            <Button tone="plain" size="large" onClick={onClose}>
+            <Button tone="plain" size="large" disabled={isSaving} onClick={onClose}>
               {t('common.cancel')}
             </Button>
             <Button tone="accent" size="large" disabled={!imagePath} busy={isSaving} onClick={create}>

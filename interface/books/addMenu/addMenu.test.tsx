@@ -67,7 +67,8 @@ test('a page is added once for a double click, and opened; after a failure the m
 
 test('a full-page image needs its image, and keeps the fields when it cannot be added', async () => {
   list.mockResolvedValue([{ id: 'tide', title: 'Tide', filePath: '/media/tide.png' }]);
-  documents.createBookFullPageImage.mockRejectedValueOnce(new Error('The disk is full'));
+  let fail = (_: Error) => {};
+  documents.createBookFullPageImage.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)));
   documents.createBookFullPageImage.mockResolvedValue(answer);
   await click(button('Full Page Image'));
   expect(button('Add to book').disabled).toBe(true);
@@ -77,6 +78,11 @@ test('a full-page image needs its image, and keeps the fields when it cannot be 
   await enter(field('Alt text'), ' The tide ');
   await click(button('Full bleed'));
   await click(button('Add to book'));
+  const cancels = [...document.querySelectorAll('button')].filter(
+    ({ textContent }) => textContent === 'Cancel',
+  );
+  expect(cancels.map(({ disabled }) => disabled)).toEqual([true]);
+  await act(async () => fail(new Error('The disk is full')));
   expect(has('Could not add the full page image.')).toBe(true);
   await click(button('Add to book'));
   expect(documents.createBookFullPageImage).toHaveBeenLastCalledWith({

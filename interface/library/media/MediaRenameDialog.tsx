@@ -45,7 +45,7 @@ export function MediaRenameDialog({
       onClose={onClose}
       actions={
         <>
-          <Button tone="plain" size="large" onClick={onClose}>
+          <Button tone="plain" size="large" disabled={isSaving} onClick={onClose}>
             {t('common.cancel')}
           </Button>
           <Button type="submit" form={formId} tone="accent" size="large" busy={isSaving} disabled={!name}>

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceAutosave';
@@ -103,8 +104,11 @@ test('a name that was not taken stays in its dialog', async () => {
   await enter(field('Image name'), '  ');
   expect(button('Save').disabled).toBe(true);
   await enter(field('Image name'), ' Harbour ');
-  media.rename.mockRejectedValueOnce(new Error('The image workspace has changed.'));
+  let fail = (_: Error) => {};
+  media.rename.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)));
   await click(button('Save'));
+  expect(button('Cancel').disabled).toBe(true); // the name would be lost if it is refused
+  await act(async () => fail(new Error('The image workspace has changed.')));
   expect(document.querySelector('[role="alert"]')?.textContent).toBe(
     'The image could not be renamed. Try again.',
   );
