@@ -30,8 +30,9 @@ export function titlesOfLost(db: Database, lostIds: Value[] | null): string[] {
 
 /**
  * Creates lost documents again from their latest revisions, which lack only the last change. Nobody could open the
- * revisions of a missing document. `lostIds` is as for `titlesOfLost`. For a chapter with the parent id "lost", as one
- * without history gets it, `giveLostOwners` creates a book.
+ * revisions of a missing document. The latest is found by its time, because salvaged rows may be in any order. `lostIds`
+ * is as for `titlesOfLost`. For a chapter with the parent id "lost", as one without history gets it, `giveLostOwners`
+ * creates a book.
  */
 export const restoreFromRevisions = (db: Database, lostIds: Value[] | null): Row[] =>
   db.rows(
@@ -43,13 +44,13 @@ export const restoreFromRevisions = (db: Database, lostIds: Value[] | null): Row
            WHERE parent_id = latest.parent_id AND created_at < first.created_at), 0),
          coalesce(first.created_at, lost.created_at), lost.created_at
        FROM (
-         SELECT *, max(rowid) FROM document_revisions
+         SELECT *, max(created_at) FROM document_revisions
          WHERE content <> '' AND document_id NOT IN (SELECT id FROM documents)
            AND document_id NOT IN (SELECT document_id FROM (${DELETIONS}))
            AND (:ids IS NULL OR document_id IN (SELECT value FROM json_each(:ids)))
          GROUP BY document_id
        ) AS lost
-       LEFT JOIN (SELECT document_id, document_type, parent_id, max(rowid) FROM activity_events GROUP BY 1) AS latest
+       LEFT JOIN (SELECT document_id, document_type, parent_id, max(created_at) FROM activity_events GROUP BY 1) AS latest
          ON latest.document_id = lost.document_id
        LEFT JOIN (SELECT document_id, min(created_at) AS created_at FROM activity_events GROUP BY 1) AS first
          ON first.document_id = lost.document_id

@@ -502,7 +502,8 @@ describe('of a damaged library', () => {
       UPDATE documents SET created_at = '20' || (9 + sort_order) WHERE parent_id = 'book';
       INSERT INTO activity_events (id, project_id, kind, document_id, document_type, parent_id, document_title, created_at)
         SELECT id, 'p', 'created', id, type, parent_id, title, created_at FROM documents WHERE parent_id = 'book';
-      INSERT INTO document_revisions VALUES ('new', 'c3', 'p', 'Low Water', '<p>Newer.</p>', 1, '2024')`);
+      INSERT INTO document_revisions VALUES
+        ('new', 'c3', 'p', 'Low Water', '<p>Newer.</p>', 1, '2025'), ('old', 'c3', 'p', 'Ebb', '<p>Old.</p>', 1, '2023')`);
     lose(pageOf('documents', 'leaf'), 'whole');
     const { database, missing } = await openLibraryFile(file);
     const book = database.rows(
