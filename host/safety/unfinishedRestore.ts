@@ -71,7 +71,7 @@ export async function cleanUp(journal: RestoreJournal): Promise<void> {
 async function putUncopiedFilesBack(journal: RestoreJournal): Promise<boolean> {
   const { workspacePath, snapshotPath, oldPath } = journal;
   const kept = await nativeEntries(snapshotPath);
-  const replaced = [...(await nativeEntries(oldPath, undefined, false)).keys()];
+  const replaced = [...(await nativeEntries(oldPath, NATIVE_FOLDERS, false)).keys()];
   const uncopied = replaced.filter((name) => !kept.has(name) && !isOccupied(join(workspacePath, name)));
   // The files moved back aren't in the manifest `expected`, so the next opening must not compare the workspace with it.
   if (uncopied.length > 0 && journal.phase === 'done')

@@ -74,6 +74,7 @@ test('The settings of an earlier restore do not come back with a library that Re
   const { preRestoreSnapshotPath } = await ws.restoreBackup({ backupPath: backup.path });
   const undone = await ws.restoreBackup({ backupPath: preRestoreSnapshotPath });
   expect(undone.nativeAuthorState).toBeUndefined();
+  expect((await ws.getWorkspaceSnapshot()).nativeAuthorState).toBeUndefined();
 });
 
 test('A restored backup shows the pictures of a workspace that was moved, and not opened before the backup', async () => {
