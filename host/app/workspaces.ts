@@ -209,7 +209,7 @@ interface Deletion {
   workspaces: WorkspaceListing;
 }
 
-/** Deletes a workspace's whole folder. */
+/** Deletes a workspace's files, and its folder if nothing else is in it. */
 export const deleteWorkspace = (
   manager: WorkspaceManager,
   workspacePath: string,

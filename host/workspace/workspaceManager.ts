@@ -208,15 +208,18 @@ const OTHER_ENTRIES =
   /^(logs|backups(-.*)?|lorewick\.db-.*|\.{1,2}(lorewick|restore|native|media-import|new-workspace)[-.].*)$/;
 
 const belongsToWorkspace = (name: string): boolean =>
-  [...NATIVE_ENTRIES, NATIVE_MANIFEST_FILE].includes(name) || OTHER_ENTRIES.test(name) || isSystemFile(name);
+  [...NATIVE_ENTRIES, NATIVE_MANIFEST_FILE].includes(name) || OTHER_ENTRIES.test(name);
 
-/** Leaves the folder if anything else is in it: authors also put a library among their other texts. */
+/**
+ * Leaves the folder if anything else is in it: authors also put a library among their other texts. Files of the system
+ * then stay too, because they may belong to these texts, as Word's "~$Thesis.docx" does.
+ */
 async function removeWorkspaceFiles(folder: string): Promise<void> {
   const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return [];
     throw error;
   });
-  if (names.every(belongsToWorkspace)) return removeWithRetry(folder);
+  if (names.every((name) => belongsToWorkspace(name) || isSystemFile(name))) return removeWithRetry(folder);
   for (const name of names.filter(belongsToWorkspace)) await removeWithRetry(join(folder, name));
 }
 
