@@ -30,11 +30,11 @@ export function titlesOfLost(db: Database, lostIds: Value[] | null): string[] {
 
 /**
  * Creates lost documents again from their latest revisions, which lack only the last change. Nobody could open the
- * revisions of a missing document. The latest is found by its time, because salvaged rows may be in any order. `lostIds`
- * is as for `titlesOfLost`. For a chapter with the parent id "lost", as one without history gets it, `giveLostOwners`
- * creates a book.
+ * revisions of a missing document. The latest is found by its time, because salvaged rows may be in any order. One that
+ * has lost its end got a new time after the salvage `began`, and is taken only if there is no other. `lostIds` is as for
+ * `titlesOfLost`. For a chapter with the parent id "lost", as one without history gets it, `giveLostOwners` creates a book.
  */
-export const restoreFromRevisions = (db: Database, lostIds: Value[] | null): Row[] =>
+export const restoreFromRevisions = (db: Database, lostIds: Value[] | null, began: string): Row[] =>
   db.rows(
     `INSERT INTO documents
          (id, project_id, parent_id, type, title, content, word_count, sort_order, created_at, updated_at)
@@ -42,9 +42,11 @@ export const restoreFromRevisions = (db: Database, lostIds: Value[] | null): Row
          coalesce(document_type, 'chapter'), title, content, word_count,
          coalesce((SELECT max(sort_order) FROM documents
            WHERE parent_id = latest.parent_id AND created_at < first.created_at), 0),
-         coalesce(first.created_at, lost.created_at), lost.created_at
+         coalesce(first.created_at, lost.created_at),
+         -- A revision is stored with the change that it lacks, and must not count as equal to a backup with that change.
+         coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', lost.created_at, '-0.001 seconds'), lost.created_at)
        FROM (
-         SELECT *, max(created_at) FROM document_revisions
+         SELECT *, max(iif(created_at < :began, created_at, '')) FROM document_revisions
          WHERE content <> '' AND document_id NOT IN (SELECT id FROM documents)
            AND document_id NOT IN (SELECT document_id FROM (${DELETIONS}))
            AND (:ids IS NULL OR document_id IN (SELECT value FROM json_each(:ids)))
@@ -55,7 +57,7 @@ export const restoreFromRevisions = (db: Database, lostIds: Value[] | null): Row
        LEFT JOIN (SELECT document_id, min(created_at) AS created_at FROM activity_events GROUP BY 1) AS first
          ON first.document_id = lost.document_id
        RETURNING *`,
-    { ':ids': lostIds && JSON.stringify(lostIds) },
+    { ':ids': lostIds && JSON.stringify(lostIds), ':began': began },
   );
 
 /**

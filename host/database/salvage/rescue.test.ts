@@ -503,15 +503,17 @@ describe('of a damaged library', () => {
       INSERT INTO activity_events (id, project_id, kind, document_id, document_type, parent_id, document_title, created_at)
         SELECT id, 'p', 'created', id, type, parent_id, title, created_at FROM documents WHERE parent_id = 'book';
       INSERT INTO document_revisions VALUES
-        ('new', 'c3', 'p', 'Low Water', '<p>Newer.</p>', 1, '2025'), ('old', 'c3', 'p', 'Ebb', '<p>Old.</p>', 1, '2023')`);
+        ('new', 'c3', 'p', 'Low Water', '<p>Newer.</p>', 1, '2025-03-01T08:00:00.000Z'),
+        ('old', 'c3', 'p', 'Ebb', '<p>Old.</p>', 1, '2023'),
+        ('without its end', 'c3', 'p', 'Flood', '<p>Old, too', 1, '2023' || char(0))`);
     lose(pageOf('documents', 'leaf'), 'whole');
     const { database, missing } = await openLibraryFile(file);
     const book = database.rows(
-      "SELECT title, content FROM documents WHERE parent_id = 'book' ORDER BY sort_order, created_at",
+      "SELECT title, content, updated_at FROM documents WHERE parent_id = 'book' ORDER BY sort_order, created_at",
     );
     const titles = ['Chapter 1', 'Chapter 2', 'Low Water', 'Chapter 4', 'Chapter 5'];
     expect(book.slice(0, 5).map(({ title }) => title)).toEqual(titles);
-    expect(book[2]?.content).toBe('<p>Newer.</p>');
+    expect(book[2]).toMatchObject({ content: '<p>Newer.</p>', updated_at: '2025-03-01T07:59:59.999Z' });
     expect(missing).toEqual(titles.slice(0, 4));
     database.close();
   });
