@@ -107,6 +107,19 @@ describe('a journal that a killed restore left', () => {
     expect(lstatSync(link).isSymbolicLink()).toBe(true);
   });
 
+  test('is undone without replacing an exported book that the restore left in place', async ({ ws }) => {
+    const book = join(ws.workspacePath, 'exports/Novel.docx');
+    writeFileSync(book, 'exported');
+    const { backup } = await ws.createBackup();
+    const { preRestoreSnapshotPath: snapshotPath } = await ws.restoreBackup({ backupPath: backup.path });
+    await leaveJournal(ws, { phase: 'committing', snapshotPath });
+    mkdirSync(join(ws.workspacePath, '.restore-staging-abc123/exports'), { recursive: true });
+    writeFileSync(book, 'edited since');
+    await openAgain(ws);
+    expect(readFileSync(book, 'utf8')).toBe('edited since');
+    expect(hidden(ws)).toEqual([]);
+  });
+
   test('keeps a file that can no longer be put back', async ({ ws }) => {
     const snapshotPath = join(ws.workspacePath, 'backups/pre-restore-1.lorewick-backup');
     mkdirSync(snapshotPath, { recursive: true });

@@ -104,7 +104,7 @@ async function moveFile(name: string, from: string, to: string): Promise<void> {
 
 /** Replaces the workspace's files by those of the safety copy where they differ. */
 async function rollbackFromSnapshot(journal: RestoreJournal): Promise<void> {
-  const { workspacePath, snapshotPath } = journal;
+  const { workspacePath, snapshotPath, stagingPath, oldPath } = journal;
   if (!existsSync(snapshotPath)) {
     throw new Error(`Cannot roll back: snapshot not found at ${snapshotPath}`);
   }
@@ -115,7 +115,10 @@ async function rollbackFromSnapshot(journal: RestoreJournal): Promise<void> {
   }
   await verifyNativeDirectory(snapshotPath, undefined, true);
 
-  for (const entry of ROLLBACK_ENTRIES) {
+  // A restore leaves the exported books in place while one is open in another program, which may have saved it since.
+  const isInPlace = isOccupied(join(stagingPath, 'exports')) && !isOccupied(join(oldPath, 'exports'));
+  const isReplaced = (entry: string) => entry !== 'exports' || !isInPlace;
+  for (const entry of ROLLBACK_ENTRIES.filter(isReplaced)) {
     if (await isSame(workspacePath, snapshotPath, [entry])) continue;
     const live = join(workspacePath, entry);
     if (entry === DB_NAME) {
@@ -128,7 +131,7 @@ async function rollbackFromSnapshot(journal: RestoreJournal): Promise<void> {
     await copyNativeEntries(snapshotPath, workspacePath, [entry]);
   }
   // The database isn't compared: another computer may have saved it again by now.
-  if (!(await isSame(workspacePath, snapshotPath, NATIVE_FOLDERS))) {
+  if (!(await isSame(workspacePath, snapshotPath, NATIVE_FOLDERS.filter(isReplaced)))) {
     throw new Error('Backup files are missing or have changed.');
   }
 }
