@@ -81,12 +81,13 @@ async function callRunningHost(address: string, version: string): Promise<string
 
 /** Tells the socket at an address from later ones there, which may have the same inode. */
 function socketAt(address: string): string | undefined {
+  if (process.platform === 'win32') return undefined; // a named pipe is no file: looking at it would connect to it
   const found = lstatSync(address, { throwIfNoEntry: false });
   return found && `${found.ino} ${found.mtimeMs}`;
 }
 
 /** Removes the socket that a crash has left, but not one that another start has created there since. */
-async function removeLeftAddress(address: string, left: string | undefined, version: string): Promise<void> {
+async function removeLeftAddress(address: string, left: string, version: string): Promise<void> {
   // While the socket of a running host is renamed, a third start could take the address and be a second host.
   if (socketAt(address) !== left) return;
   const aside = `${address}.${randomBytes(4).toString('hex')}`;
@@ -134,7 +135,7 @@ async function takeFromRunningHost(
     const answer = await callRunningHost(address, version);
     if (answer === 'here') return false;
     if (answer === 'ending') deadline = start + patienceWithLastWorkMs;
-    if (answer === 'gone' && process.platform !== 'win32') await removeLeftAddress(address, called, version);
+    if (answer === 'gone' && called) await removeLeftAddress(address, called, version);
     await wait(100);
   }
   throw new Error('Another running copy of The Lorewick does not answer.');
