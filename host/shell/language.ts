@@ -35,7 +35,7 @@ const greek = {
   'The file of this workspace is damaged, and a part of it cannot be read any more.':
     'Το αρχείο αυτού του χώρου εργασίας είναι κατεστραμμένο και ένα μέρος του δεν διαβάζεται πια.',
   'You can open the rest. The damaged file is then kept among the backups there.':
-    'Μπορείτε να ανοίξετε τα υπόλοιπα. Το κατεστραμμένο αρχείο θα φυλαχτεί στα αντίγραφα ασφαλείας του.',
+    'Μπορείτε να ανοίξετε τα υπόλοιπα. Το κατεστραμμένο αρχείο θα φυλαχτεί στα αντίγραφα ασφαλείας αυτού του χώρου εργασίας.',
   'Open the rest': 'Άνοιγμα των υπολοίπων',
   'Keep open': 'Να μείνει ανοιχτό',
   'Close anyway': 'Κλείσιμο έτσι κι αλλιώς',
