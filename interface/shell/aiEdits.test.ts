@@ -46,6 +46,16 @@ test('a revision becomes the content of a document that is not open', async () =
   expect(await revise('Flood', content.replace('rope', '<em>rope</em>'))).toMatchObject({ wordCount: 1 });
 });
 
+test('a revision leaves the images of a document that is not open', async () => {
+  const { callbacks, ctx } = write();
+  const image = '<figure data-author-image="true"><img src="map.png"></figure>';
+  ctx.store.setState(({ documents }) => ({
+    documents: documents.map((held) => ({ ...held, content: `<p>Ebb</p>${image}<p>Flood</p>` })),
+  }));
+  const saved = await callbacks.onApplyAIRevision({ text: 'Calm', documentId: 'low-water-2' });
+  expect(saved).toMatchObject({ content: `<p>Calm</p>\n${image}` });
+});
+
 test('the open document is revised in its editor, and only if everything could be saved', async () => {
   const { callbacks, state, ctx } = write();
   const revision = callbacks.onApplyAIRevision({ text: 'Ebb', documentId: 'low-water-1' });

@@ -1,6 +1,7 @@
 /** Puts the assistant's texts into documents, and requests rewrites of a selection and style analyses. */
 import { resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord } from '../../shared/records';
+import { stripAuthorImagesFromHtml } from '../../shared/text/authorImage';
 import { htmlToText } from '../../shared/text/htmlToText';
 import { resolveWritingAnalysisDocuments } from '../ai/analysis/scope';
 import { createAIRequestOrigin, isDocumentInAIBookScope, isSameAIRequestOrigin } from '../ai/context';
@@ -59,9 +60,11 @@ export async function applyAIRevision(
     return hasUnsavedText(documentId) ? null : findDocument(store.getState(), documentId);
   }
   const { id, title, status, sceneType, paragraphStyle } = document;
+  // The assistant got only the words. The images follow the new ones, as in the editor.
+  const images = stripAuthorImagesFromHtml(document.content, () => true).removed;
   const answer = await bridge.documents.saveDocument({
     ...{ id, title, status, sceneType, paragraphStyle },
-    content: revisionHtml(text),
+    content: [revisionHtml(text), ...images.map(({ figure }) => figure)].join('\n'),
     wordCount: text.match(/\S+/g)?.length ?? 0,
   });
   if (!answer) return null;
