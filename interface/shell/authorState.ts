@@ -25,9 +25,10 @@ const steps: ((snapshot: WorkspaceSnapshot, before: OpenWorkspace) => void)[] = 
   ({ databasePath, portablePreferences }) => {
     if (portablePreferences) restorePortablePreferences(databasePath, portablePreferences);
   },
-  ({ databasePath, projects, preferences }, before) => {
-    // Only when the library opens: a later snapshot may be older than the author's last change of the fields.
-    if (before.databasePath === databasePath) return;
+  ({ databasePath, projects, preferences, ...snapshot }, before) => {
+    // Only when the library opens, or a backup is restored, which may be the version of another computer. Any other
+    // snapshot may be older than the author's last change of the fields.
+    if (before.databasePath === databasePath && !('preRestoreSnapshotPath' in snapshot)) return;
     const projectIds = projects.map(({ id }) => id);
     shareCustomFields(projectIds, preferences.customFields);
   },
