@@ -111,6 +111,15 @@ test('an import shows a preview first, and the author can name the new workspace
   expect(shown()).not.toContain('Open new workspace');
 });
 
+test('after an import that failed, as on a full disk, the author can choose the folder again', async () => {
+  const previewPortable = async () => ({ ticket: 't', name: 'Salt', counts: {}, warnings: [] });
+  await open({ previewPortable, confirmPortable: () => Promise.reject(new Error('ENOSPC')) });
+  await click(button('Import portable copy'));
+  await click(button('Create new workspace'));
+  expect(shown()).toContain('Import failed.');
+  expect(button('Import portable copy').disabled).toBe(false);
+});
+
 test('a location that prevents the export is explained, and can be opened unless it was fixed since', async () => {
   const problem: PortableLocationProblem = {
     reference: R,

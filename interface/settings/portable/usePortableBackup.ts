@@ -118,7 +118,11 @@ export function usePortableBackup({
     confirm: (ticket: string) =>
       run('import', async () => {
         const { name } = store.getState();
-        store.setState({ imported: await workspace.confirmPortable({ ticket, name }), preview: null });
+        try {
+          store.setState({ imported: await workspace.confirmPortable({ ticket, name }) });
+        } finally {
+          store.setState({ preview: null }); // the host accepts a ticket only once, also if the import fails
+        }
         onImported();
       }),
     cancel() {
