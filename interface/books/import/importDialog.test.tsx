@@ -90,6 +90,16 @@ test('a text without structure becomes one chapter; closing lets go of it', asyn
   expect(cancelBookManuscriptImport.mock.calls).toEqual([['first']]);
 });
 
+test('after an import that failed, as on a full disk, the author can choose the file again', async () => {
+  confirmBookManuscriptImport.mockRejectedValue(new Error());
+  await drawPage(dialog());
+  await click(button('Choose DOCX'));
+  await click(button('Import into Book'));
+  expect(text()).toContain('Import failed.');
+  await click(button('Choose DOCX'));
+  expect(analyzeBookManuscript).toHaveBeenCalledTimes(2);
+});
+
 test('an analysis that ends after the author has left is let go of', async () => {
   let finish: (preview: ManuscriptImportPreview | null) => void = () => {};
   analyzeBookManuscript.mockReturnValue(

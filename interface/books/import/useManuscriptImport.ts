@@ -70,14 +70,15 @@ export function useManuscriptImport(
     run(async () => {
       if (!preview) return;
       const { analysisId } = preview;
-      const documents = await window.lorewick.documents.confirmBookManuscriptImport({
-        ...book,
-        analysisId,
-        mode,
-      });
-      if (!documents) throw new Error();
-      openAnalysisId.current = null;
-      onImported(documents);
+      try {
+        const input = { ...book, analysisId, mode };
+        const documents = await window.lorewick.documents.confirmBookManuscriptImport(input);
+        if (!documents) throw new Error();
+        openAnalysisId.current = null;
+        onImported(documents);
+      } finally {
+        setPreview(null); // the host accepts an analysis only once, also if the import fails
+      }
     }, 'importFailed');
 
   return { preview, mode, setMode, busy, error, analyze, confirm };
