@@ -43,9 +43,14 @@ export const loadFile = (path: string): Promise<Buffer> =>
     return content;
   });
 
-/** On Windows, EBUSY means that another program has locked the file, as a word processor does beside an open text. */
+/**
+ * On Windows, EBUSY means that another program has locked the file, as a word processor does beside an open text. An
+ * unknown error is that of a file which a sync program keeps only in the cloud, while the computer is offline.
+ */
 const isUnreadable = (error: unknown): boolean =>
-  isReadError(error) || isAccessDenied(error) || (error as NodeJS.ErrnoException).code === 'EBUSY';
+  isReadError(error) ||
+  isAccessDenied(error) ||
+  /^(EBUSY$|unknown)/i.test(String((error as NodeJS.ErrnoException).code));
 
 const recordOf = (content: Buffer): NativeFileRecord => ({
   bytes: content.length,
