@@ -205,10 +205,12 @@ export class WorkspaceDatabase {
     this.file.forget();
   }
 
-  /** Failures are ignored, as on a write-protected disk: whatever writes into one of the folders reports them. */
+  /**
+   * Failures are ignored, as on a write-protected disk: whatever writes into one of the folders reports them. Not
+   * `recursive`, which follows links: "backups" may lead to a network drive that is off, and hang.
+   */
   async ensureWorkspaceFolders(): Promise<void> {
-    for (const name of WORKSPACE_FOLDERS)
-      await mkdir(join(this.workspacePath, name), { recursive: true }).catch(() => {});
+    for (const name of WORKSPACE_FOLDERS) await mkdir(join(this.workspacePath, name)).catch(() => {});
   }
 
   getWorkspacePath(): string {

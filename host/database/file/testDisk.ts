@@ -108,3 +108,21 @@ export const refusePermissions = (folder: string): void =>
 
 /** Simulates a folder on Windows that can't be moved, because a file in it is open in another program. */
 export const refuseToMove = (folder: string): void => refuse('rename', 'EPERM', (from) => from === folder);
+
+/** Simulates a link to a network drive that is off: until the test ends, whatever follows the link gets no answer. */
+export function hangBehind(link: string): void {
+  const { promises } = fs;
+  const { mkdir, readdir } = promises;
+  const end = new Promise<never>((_, reject) => onTestFinished(() => reject(failure('EHOSTDOWN'))));
+  end.catch(() => {});
+  Object.assign(promises, {
+    mkdir: (...[path, options]: Parameters<typeof mkdir>) =>
+      path === link && Object(options).recursive ? end : mkdir(path, options),
+    readdir: (...args: Parameters<typeof readdir>) => (args[0] === link ? end : readdir(...args)),
+  });
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    Object.assign(promises, { mkdir, readdir });
+    syncBuiltinESMExports();
+  });
+}
