@@ -246,7 +246,7 @@ test('making a library the active one keeps the names and the recent list', asyn
   await writeWorkspaceConfigActive(data.path, '/b');
   expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({
     activeWorkspacePath: '/b',
-    recentWorkspacePaths: ['/b', '/a', '/c', '/d', '/e', '/f', '/g', '/h'],
+    recentWorkspacePaths: ['/b', '/a', '/c', '/d', '/e', '/f', '/g', '/h', '/i'],
     workspaceNames: { '/b': 'Second' },
   });
   await writeWorkspaceConfigActive(join(data.path, 'new'), '/b');

@@ -61,7 +61,10 @@ test('a long list is shown short and kept whole', async () => {
   for (let i = 0; i < 10; i++) await createAndOpen(`Book ${i}`); // the default workspace is the eleventh
   expect((await names()).slice(0, 2)).toEqual(['Book 9', 'Book 8']);
   expect(await names()).toHaveLength(8);
-  expect(JSON.parse(await readFile(registry(), 'utf8')).recentWorkspacePaths).toHaveLength(11);
+  const stored = async () => JSON.parse(await readFile(registry(), 'utf8')).recentWorkspacePaths;
+  expect(await stored()).toHaveLength(11);
+  await manager.deleteWorkspacePath((await stored())[1]);
+  expect(await stored()).toHaveLength(10);
 });
 
 test('deleting the active workspace makes the next one active', async () => {

@@ -140,9 +140,8 @@ export class WorkspaceManager {
         : normalizeWorkspacePath(stored.activeWorkspacePath);
       await this.#write({
         activeWorkspacePath: nextActivePath,
-        recentWorkspacePaths: uniquePaths([nextActivePath, ...remaining])
-          .filter((entry) => entry !== target)
-          .slice(0, MAX_RECENT),
+        // Not only those that are listed: the author would never find the folders of the others again.
+        recentWorkspacePaths: uniquePaths([nextActivePath, ...remaining]).filter((entry) => entry !== target),
         workspaceNames: Object.fromEntries(
           Object.entries(stored.workspaceNames).filter(([entry]) => !pathsMatch(entry, target)),
         ),
