@@ -4,13 +4,12 @@ import { CodeBlock } from '@tiptap/extension-code-block';
 import { Link } from '@tiptap/extension-link';
 import { OrderedList } from '@tiptap/extension-list';
 import { Placeholder } from '@tiptap/extensions';
-import { StarterKit } from '@tiptap/starter-kit';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { AuthorImage } from './authorImage';
 import { CaretParagraph } from './caretParagraph';
 import { EditorHighlightColor, EditorTextColor } from './colors';
 import { EscapeKey } from './escapeKey';
-import { MarkdownInput } from './markdownInput';
+import { MarkdownInput, TextKit, withMarkdown } from './markdownInput';
 import { EditorPageBreak } from './pageBreak';
 import { PastedHtml } from './pastedHtml';
 import { SceneBreakKeys } from './sceneBreakKeys';
@@ -49,13 +48,13 @@ export const StoredOrderedList = OrderedList.extend({
   },
 });
 const StoredCodeBlock = CodeBlock.extend({ addAttributes: () => ({}) });
-// Comments, mentions and bold text are allowed inside code. `MarkdownInput` converts typed backticks.
-const StoredCode = Code.extend({ excludes: 'code', addInputRules: () => [] });
+// Comments, mentions and bold text are allowed inside code.
+const StoredCode = withMarkdown(Code.extend({ excludes: 'code' }));
 
 function baseKit({ formatting, structure }: RichTextCapabilities): AnyExtension[] {
   const off = formatting ? undefined : false;
   return [
-    StarterKit.configure({
+    TextKit.configure({
       link: false,
       underline: false,
       trailingNode: false,

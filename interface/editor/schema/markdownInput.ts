@@ -1,14 +1,40 @@
-import { Extension, InputRule, markInputRule } from '@tiptap/core';
+import { Extension, InputRule, Mark, markInputRule, markPasteRule } from '@tiptap/core';
+import { StarterKit } from '@tiptap/starter-kit';
 
-// The opening delimiter stands at the start of the block or after white space; what it encloses is not blank.
-const MARK_RULES: [markName: string, typed: RegExp][] = [
-  ['bold', /(?:^|\s)\*\*(?!\s*\*)([^*]+)\*\*$/],
-  ['bold', /(?:^|\s)__(?!\s*_)([^_]+)__$/],
-  ['italic', /(?:^|\s)\*(?!\s*\*)([^*]+)\*$/],
-  ['italic', /(?:^|\s)_(?!\s*_)([^_]+)_$/],
-  ['code', /(?:^|\s)`(?!\s*`)([^`]+)`$/],
-  ['strike', /(?:^|\s)~~(?!\s*~)([^~]+)~~$/],
-];
+const DELIMITERS: Record<string, string[]> = {
+  bold: ['**', '__'],
+  italic: ['*', '_'],
+  code: ['`'],
+  strike: ['~~'],
+};
+
+/**
+ * The opening delimiter stands at the start of the block or after white space. What it encloses neither begins nor ends
+ * with white space, so that "5 * 3 * 2" and "Name: __ Date: __" keep their signs.
+ */
+const findEnclosed = (name: string, end: string, flags?: string): RegExp[] =>
+  (DELIMITERS[name] ?? []).map((delimiter) => {
+    const sign = delimiter.replaceAll('*', '\\*');
+    return new RegExp(`(?:^|\\s)${sign}(?!\\s)([^${delimiter[0]}]+)(?<!\\s)${sign}${end}`, flags);
+  });
+
+/** Converts typed and pasted Markdown, such as "**bold**", into the mark. */
+export const withMarkdown = (mark: Mark): Mark =>
+  mark.extend({
+    addInputRules() {
+      return findEnclosed(this.name, '$').map((find) => markInputRule({ find, type: this.type }));
+    },
+    addPasteRules() {
+      return findEnclosed(this.name, '', 'g').map((find) => markPasteRule({ find, type: this.type }));
+    },
+  });
+
+/** Tiptap's starter kit, with these rules for Markdown in place of its own. */
+export const TextKit = StarterKit.extend({
+  addExtensions() {
+    return (this.parent?.() ?? []).map((part) => (part instanceof Mark ? withMarkdown(part) : part));
+  },
+});
 
 const emDash = new InputRule({
   find: /--$/,
@@ -19,10 +45,7 @@ const emDash = new InputRule({
   },
 });
 
-/**
- * Converts typed Markdown, such as "**bold**". The priority puts its rules before those of Tiptap's starter kit. Each
- * conversion is a separate undo step, so that Ctrl+Z first restores what was typed.
- */
+/** Converts "--" into a dash. The priority puts its keys before those of Tiptap's starter kit. */
 export const MarkdownInput = Extension.create({
   name: 'markdownInput',
   priority: 1000,
@@ -38,13 +61,5 @@ export const MarkdownInput = Extension.create({
       },
     };
   },
-  addInputRules() {
-    const { marks } = this.editor.schema;
-    return [
-      emDash,
-      ...MARK_RULES.flatMap(([name, find]) =>
-        marks[name] ? [markInputRule({ find, type: marks[name] })] : [],
-      ),
-    ];
-  },
+  addInputRules: () => [emDash],
 });

@@ -1,5 +1,4 @@
 import { Editor } from '@tiptap/core';
-import { StarterKit } from '@tiptap/starter-kit';
 import { sanitizeReferenceHtml } from '../../../shared/library/referenceHtml';
 import type { ReferenceEntryRecord } from '../../../shared/records';
 import { escapeText } from '../../../shared/text/htmlFragment';
@@ -10,6 +9,7 @@ import { CaretParagraph } from '../../editor/schema/caretParagraph';
 import { StoredLink, StoredOrderedList } from '../../editor/schema/createRichTextExtensions';
 import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
 import { EscapeKey } from '../../editor/schema/escapeKey';
+import { TextKit } from '../../editor/schema/markdownInput';
 import { Undo } from '../../editor/schema/undo';
 
 /** The text of a library entry as it is stored. */
@@ -22,7 +22,7 @@ export interface ReferenceContent {
 export const createReferenceEditor = (): Editor =>
   new Editor({
     extensions: [
-      StarterKit.configure({
+      TextKit.configure({
         heading: false,
         code: false,
         codeBlock: false,
