@@ -7,15 +7,22 @@ import type { EditorView } from '@tiptap/pm/view';
 export const PastedHtml = Extension.create({
   name: 'pastedHtml',
   addProseMirrorPlugins: () => [
-    new Plugin({ props: { transformPastedHTML: cleanPastedHtml, transformPasted: keepFirstParagraph } }),
+    new Plugin({ props: { transformPastedHTML: cleanPastedHtml, transformPasted: keepEdges } }),
   ],
 });
 
-/** Pasted into an empty block, the first of several paragraphs would lose its alignment and drop cap. */
-function keepFirstParagraph(slice: Slice, { state }: EditorView): Slice {
+/**
+ * The first and the last of several paragraphs join the text around the caret. Not in an empty block, where the first
+ * would lose its alignment and drop cap, and not a scene break: the paragraph that it joins would become part of it.
+ */
+function keepEdges(slice: Slice, { state }: EditorView): Slice {
   const { content, openStart, openEnd } = slice;
-  const isInEmptyBlock = state.selection.$from.parent.content.size === 0;
-  return isInEmptyBlock && openStart === 1 && content.childCount > 1 ? new Slice(content, 0, openEnd) : slice;
+  const { firstChild, lastChild, childCount } = content;
+  if (childCount < 2) return slice;
+  const { $from, $to } = state.selection;
+  const isFirstKept = openStart === 1 && ($from.parent.content.size === 0 || firstChild?.attrs.sceneBreak);
+  const isLastKept = $to.parentOffset < $to.parent.content.size && lastChild?.attrs.sceneBreak;
+  return new Slice(content, isFirstKept ? 0 : openStart, isLastKept ? 0 : openEnd);
 }
 
 function cleanPastedHtml(html: string): string {
