@@ -80,6 +80,13 @@ test.each([
   expect(editor.state.selection.$from.parent.isTextblock).toBe(true);
 });
 
+test('a line break leaves a selected block, and begins a line after it', () => {
+  const editor = editorWith('<hr><p>b</p>');
+  editor.commands.setNodeSelection(0);
+  press(editor, 'Enter');
+  expect(serializeRichTextHtml(type(editor, 'on'))).toBe('<hr><p>on</p><p>b</p>');
+});
+
 test('Ctrl+Z gives back what was typed before it takes it away', () => {
   const editor = type(editorWith('<p>a </p>'), '');
   editor.commands.setTextSelection(3);

@@ -49,11 +49,13 @@ export const SelectedBlock = Extension.create({
           if (step) dispatch(step);
           return false;
         },
-        // For a dead key or an input method (IME), only moves the caret: the browser itself inserts the text there.
-        handleKeyDown({ state, dispatch }, { key }) {
-          const step = key === 'Dead' || key === 'Process' ? moveCaretBehind(state) : null;
+        // For a dead key or an input method (IME), only moves the caret: the browser itself inserts the text there. A line
+        // break would replace the block.
+        handleKeyDown({ state, dispatch }, { key, shiftKey, ctrlKey, metaKey }) {
+          const isLineBreak = key === 'Enter' && (shiftKey || ctrlKey || metaKey);
+          const step = key === 'Dead' || key === 'Process' || isLineBreak ? moveCaretBehind(state) : null;
           if (step) dispatch(step);
-          return false;
+          return isLineBreak && step !== null;
         },
       },
     }),
