@@ -32,6 +32,8 @@ export interface ImportBlock {
   pageBreak?: true;
   /** For a footnote or endnote: its reference in the text, such as "[2]". */
   note?: string;
+  /** Whether the text begins with a link to another place in it, as each line of a table of contents does. */
+  leadsWithin?: boolean;
   partMetadata?: PartMetadata;
 }
 
@@ -134,12 +136,14 @@ function elementBlocks(element: HtmlElement): ImportBlock[] {
 function textBlocks(name: string, children: readonly HtmlNode[]): ImportBlock[] {
   const marker = name === 'p' && sceneBreakOfText(textOf(children).trim());
   if (marker) return [marker];
+  const [first] = children;
+  const leadsWithin = typeof first === 'object' && first.attributes.href?.startsWith('#');
   return runsOf(children, (child) => !isPageBreak(child)).flatMap((run): ImportBlock[] => {
     if (!Array.isArray(run)) return [PAGE_BREAK];
     const html = inline(run);
     if (!html.trim()) return [];
     const block = { html: `<${name}>${html}</${name}>`, text: textOf(run).trim() };
-    return [name === 'p' ? block : { ...block, heading: Number(name[1]) }];
+    return [name === 'p' ? { ...block, leadsWithin } : { ...block, heading: Number(name[1]) }];
   });
 }
 

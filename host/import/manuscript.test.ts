@@ -202,6 +202,16 @@ describe('a manuscript becomes', () => {
       ['part Part One — North: WINTER, 1912', '  chapter Ebb: a', '  chapter Neap: b', 'unnumberedChapters'],
     ],
     [
+      'no chapters of a table of contents',
+      '[Prologue](#a)\n\n[Chapter 1: Ebb\t3](#b)\n\n# Prologue\n\na\n\n# Chapter 1: Ebb\n\nb',
+      [
+        'chapter Έναρξη: Prologue Chapter 1: Ebb\t3',
+        'section Prologue: a',
+        'chapter Chapter 1: Ebb: b',
+        'openingText',
+      ],
+    ],
+    [
       'no chapter for the page break behind a heading',
       '# Book Dim\n\n<!-- The Lorewick: Page Break -->\n\n<br>\n\n# Chapter 1\n\na',
       ['part Book Dim: ', '  chapter Chapter 1: a'],

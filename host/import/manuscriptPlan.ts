@@ -31,7 +31,7 @@ function titleOf({ text, heading }: ImportBlock): string {
 export function classify(block: ImportBlock): Boundary | null {
   const title = titleOf(block);
   if (!title || title.length > LONGEST_TITLE) return null;
-  if (!block.heading && !block.html.startsWith('<p>')) return null;
+  if (!block.heading && (block.leadsWithin || !block.html.startsWith('<p>'))) return null;
   return readHeading(title, block.heading !== undefined);
 }
 
