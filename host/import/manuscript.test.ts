@@ -452,17 +452,34 @@ describe('files', () => {
   });
 
   test('lines between scenes are scene breaks, both those that Word makes of "***" and inserted ones', async () => {
-    const border = '<w:pPr><w:pBdr><w:bottom w:val="dotted" w:sz="24"/></w:pBdr></w:pPr>';
+    const bottom = '<w:pBdr><w:bottom w:val="dotted" w:sz="24"/></w:pBdr>';
+    const border = `<w:pPr>${bottom}</w:pPr>`;
+    const styled = (style: string) => `<w:pPr><w:pStyle w:val="${style}"/><w:keepNext/>${bottom}</w:pPr>`;
     const line =
       '<w:r><w:pict><v:rect xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office" style="width:0;height:1.5pt" o:hr="t"/></w:pict></w:r>';
-    const path = await wordDocument([run('a'), border + run('b'), border, run('c'), line, run('d')]);
+    const path = await wordDocument(
+      [
+        styled('Heading1') + run('Ebb'),
+        run('a'),
+        border + run('b'),
+        border,
+        run('c'),
+        line,
+        styled('Text') + run('d'),
+        run('e'),
+      ],
+      { styles: '<w:style w:styleId="Heading1"><w:name w:val="heading 1"/></w:style>' },
+    );
     expect((await analyzeManuscriptFile(path)).fallbackContent.split('\n')).toEqual([
+      '<h1>Ebb</h1>',
       '<p>a</p>',
       '<p>b</p>',
       scene('asterisk', '* * *'),
       '<p>c</p>',
       scene('asterisk', '* * *'),
       '<p>d</p>',
+      scene('asterisk', '* * *'),
+      '<p>e</p>',
     ]);
   });
 

@@ -59,7 +59,7 @@ const DROP_CAP = /<w:framePr\b[^<>]* w:dropCap="(?:drop|margin)"[^<>]*>/g;
 
 /** A paragraph with a line below it: Word makes one of "***" and "---". It may show one below several such paragraphs. */
 const ABOVE_LINE =
-  /<w:pPr><w:pBdr><w:bottom w:val="(?!nil|none)[^<>]*><\/w:pBdr>(?:(?!<\/w:p>|<w:pBdr>).)*<\/w:p>(?!<w:p\b[^<>]*><w:pPr><w:pBdr>)/gs;
+  /<w:pPr>(?:<w:pStyle w:val="([^"]*)"\/>)?(?:<w:[^<>]*\/>)*<w:pBdr><w:bottom w:val="(?!nil|none)[^<>]*><\/w:pBdr>(?:(?!<\/w:p>|<w:pBdr>).)*<\/w:p>(?!<w:p\b[^<>]*><w:pPr>(?:<w:[^<>]*\/>)*<w:pBdr>)/gs;
 /** An inserted line. */
 const LINE = /<v:rect\b(?=[^<>]* o:hr="t")/g;
 const SCENE_BREAK = '<w:r><w:t>* * *</w:t></w:r>';
@@ -74,6 +74,7 @@ async function withPlainText(
   isManuscript: boolean,
 ): Promise<{ buffer: Buffer; styles: Styles }> {
   const archive = await openTexts(data);
+  const styles = readStyles((await archive.file('word/styles.xml')?.async('string')) ?? '');
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
     // Check the length first: mammoth needs much time and memory for a long text.
@@ -83,7 +84,9 @@ async function withPlainText(
       .replace(WRAPPERS, '')
       .replace(MOVED, '$1del')
       .replace(LINE, `${SCENE_BREAK}$&`)
-      .replace(ABOVE_LINE, `$&<w:p>${SCENE_BREAK}</w:p>`)
+      .replace(ABOVE_LINE, (paragraph, style = '') =>
+        styles.levelOf(style) ? paragraph : `${paragraph}<w:p>${SCENE_BREAK}</w:p>`,
+      )
       .replace(DROP_CAP, '<w:rPr><w:del/></w:rPr>')
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
@@ -92,11 +95,7 @@ async function withPlainText(
   if (lists) archive.file('word/numbering.xml', lists);
   return {
     buffer: await archive.generateAsync({ type: 'nodebuffer' }),
-    styles: {
-      ...readStyles((await archive.file('word/styles.xml')?.async('string')) ?? ''),
-      labelOf: readLabels(lists),
-      isManuscript,
-    },
+    styles: { ...styles, labelOf: readLabels(lists), isManuscript },
   };
 }
 
