@@ -24,7 +24,7 @@ export async function docxToHtml(filePath: string): Promise<string> {
 const isBlankLine = (node: HtmlNode): boolean =>
   isElement(node) &&
   node.name === 'p' &&
-  node.children.every((child) => isElement(child) && child.name === 'br');
+  node.children.every((child) => isElement(child) && /^(?:br|img)$/.test(child.name));
 
 const KEPT = new Set('p h1 h2 h3 h4 h5 h6 strong em s ul ol li blockquote pre code'.split(' '));
 

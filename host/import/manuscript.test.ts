@@ -314,6 +314,10 @@ describe('files', () => {
       '_rels/.rels',
       '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
     );
+    archive.file(
+      'word/_rels/document.xml.rels',
+      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="picture" Target="media/a.png"/></Relationships>',
+    );
     return file('word.docx', await archive.generateAsync({ type: 'uint8array' }));
   }
   const run = (text: string, marks = '') =>
@@ -486,6 +490,16 @@ describe('files', () => {
   test('scenes stay apart that more empty paragraphs separate than all others', async () => {
     const path = await wordDocument(['a', '', 'b', '', 'c', '', '', 'd', '', 'e'].map((text) => run(text)));
     expect(await docxToHtml(path)).toBe('<p>a</p><p>b</p><p>c</p><p></p><p>d</p><p>e</p>');
+  });
+
+  test('scenes stay apart that an ornament separates', async () => {
+    const picture =
+      '<w:r><w:drawing><wp:inline xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing"><a:graphic xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><a:graphicData><pic:pic xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:blipFill><a:blip xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:embed="picture"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>';
+    const path = await wordDocument([picture, run('a'), run('b'), '', picture, '', run('c'), run('d')]);
+    const { fallbackContent, preview } = await analyzeManuscriptFile(path);
+    expect(fallbackContent.split('\n')).toEqual(['<p>a</p>', '<p>b</p>', '<p></p>', '<p>c</p>', '<p>d</p>']);
+    expect(preview.warnings).toContain('imagesSkipped');
+    expect(await docxToHtml(path)).toBe('<p>a</p><p>b</p><p></p><p>c</p><p>d</p>');
   });
 
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {

@@ -2,10 +2,12 @@ import { Readable } from 'node:stream';
 import type JSZip from 'jszip';
 import { isTooLong, TOO_LONG } from './longestText';
 
-/** One or more paragraphs that show nothing, although they may hold spaces and formatting. */
-const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
+/** One or more paragraphs without text, although they may hold spaces, formatting and pictures. */
+const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|p)\b)[^>]+>)*<\/p>)+/g;
 /** What `readWordFile` returns for one or more empty paragraphs in a row. */
 export const BLANK_LINE = '<p><br></p>';
+/** Replaces a picture between paragraphs, often the ornament between two scenes. Callers still see that there was one. */
+const PICTURE_LINE = '<p><br><img></p>';
 
 /** Further rules of mammoth's style map for manuscripts. */
 const MANUSCRIPT_STYLES = [
@@ -45,7 +47,10 @@ function blankLines(html: string): (empty: string) => string {
   const isSingle = (empty: string) => !empty.includes('<p>', 1);
   const singles = html.match(EMPTY_PARAGRAPHS)?.filter(isSingle) ?? [];
   const areUsual = singles.length * 4 > (html.match(/<p>/g)?.length ?? 0);
-  return (empty) => (areUsual && isSingle(empty) ? '' : BLANK_LINE);
+  return (empty) => {
+    if (empty.includes('<img')) return PICTURE_LINE;
+    return areUsual && isSingle(empty) ? '' : BLANK_LINE;
+  };
 }
 
 /** Elements whose content mammoth drops, although it is normal text. Their tags are removed, the content stays. */
