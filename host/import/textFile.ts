@@ -26,9 +26,9 @@ function decode(bytes: Buffer): string {
 export const withoutFrontMatter = (markdown: string): string =>
   markdown.replace(/^---[ \t]*\r?\n(?:[\w-]+:.*\r?\n(?:(?:[ \t]|- ).*\r?\n)*)+---[ \t]*(?:\r?\n|$)/, '');
 
-/** Whether lines like these hold most of a text. */
-const isMostly = (text: string, lines: RegExp): boolean =>
-  (text.match(lines) ?? []).join('').length * 2 > text.length;
+/** How much of a text is in lines like these, from 0 to 1. */
+const shareOf = (lines: RegExp, text: string): number =>
+  (text.match(lines) ?? []).join('').length / text.length;
 
 /** An item of a list, with all that is indented below it. */
 const ITEM = /^(?:[-*+]|\d+[.)])[ \t].*(?:\s*\n(?: {4}|\t).*)*/gm;
@@ -37,12 +37,15 @@ const INDENTED = /^(?: {4}|\t).*(?:\r?\n\S.*)*[.!?…—]["'”’»*_]*[ \t]*$/
 
 /** Separates paragraphs of which only an indentation shows the beginning. Markdown would join them, as text or as code. */
 export const separateIndented = (markdown: string): string =>
-  isMostly(markdown.replace(ITEM, ''), INDENTED)
+  shareOf(INDENTED, markdown.replace(ITEM, '')) > 0.5
     ? markdown.replace(/^(?: {4}|\t)[ \t]*(?=\S)/gm, '\n')
     : markdown;
 
-/** Whether most of a text is in lines that are longer than those that editors wrap. Then each line is a paragraph. */
-export const isUnwrapped = (text: string): boolean => isMostly(text, /^.{200}.*/gm);
+/**
+ * Whether much of a text is in lines that are longer than those that editors wrap. Then each line is a paragraph. It may
+ * be less than half of the text, because the lines of a dialogue are short.
+ */
+export const isUnwrapped = (text: string): boolean => shareOf(/^.{200}.*/gm, text) > 0.25;
 
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);
