@@ -178,6 +178,7 @@ plainTest.each([
     '<p>-dash</p>\n<p>&lt;b&gt; &amp; <strong>bold <em>both</em> </strong> <em>it</em></p>',
   ],
   ['![A \\[b\\]](data:image/png;base64,iVBO/+Rw0=)\n*The quay*', '<p><em>The quay</em></p>'],
+  ['a ![][image1]\n\n[image1]: <data:image/png;base64,iVBO/+Rw0=>\n', '<p>a ![][image1]</p>'],
   [
     `${'a'.repeat(200)}\r\n${'b'.repeat(199)}\n${'c'.repeat(199)}`,
     `<p>${'a'.repeat(200)}</p>\n<p>${'b'.repeat(199)}</p>\n<p>${'c'.repeat(199)}</p>`,

@@ -8,6 +8,8 @@ import { isUnwrapped } from './textFile';
  * closing ")" is matched too, but kept: otherwise the search would start again at each "![" inside it.
  */
 const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*(?:\]\(data:image\/[^)\s]*(\)?))?/gi;
+/** The line with the data of an image that is embedded elsewhere, as "![][image1]". Google Docs writes these last. */
+const IMAGE_DATA = /^\[[^\]\n]*\]:[ \t]*<?data:image\/.*/gim;
 
 /** Converts headings up to level 3, bullet lists, bold, italics and breaks, and removes embedded images. */
 export function markdownToHtml(markdown: string): string {
@@ -20,7 +22,7 @@ export function markdownToHtml(markdown: string): string {
     paragraph = [];
     items = [];
   };
-  const text = markdown.replace(EMBEDDED_IMAGE, (image, end) => (end ? '' : image));
+  const text = markdown.replace(IMAGE_DATA, '').replace(EMBEDDED_IMAGE, (image, end) => (end ? '' : image));
   const areParagraphs = isUnwrapped(text);
   for (const line of text.split(/\r\n?|\n/).map((one) => one.trim())) {
     const lineBreak = breakOfLine(line);
