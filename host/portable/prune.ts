@@ -2,7 +2,7 @@ import type { PortableAuthorPreferences } from '../../shared/records';
 import type { Database } from '../database/engine';
 import { clearDanglingReferences, isDangling } from '../database/schema/references';
 import { type PortableData, RecordIndex, rowsOf } from './data';
-import { isRecord } from './format';
+import { isRecord, spec } from './format';
 import { keepsToBook } from './validate';
 
 /**
@@ -30,6 +30,28 @@ export function pruneLostReferences(db: Database): void {
     const covers = Object.entries(settings.bookCovers).map(([role, id]) => [role, exists(id) ? id : null]);
     return { ...settings, bookCovers: Object.fromEntries(covers) };
   });
+}
+
+/** A folder may have 50,000 files, and each record takes up to three. The rest is for pictures and attachments. */
+const MOST_RECORDS = 15_000;
+
+/**
+ * Removes the oldest revisions of each text if the folder can't hold them all, because without this, the author of many
+ * books could export nothing. Returns how many are left out.
+ */
+export function pruneOldRevisions(db: Database): number {
+  const count = (table: string) => db.number(`SELECT count(*) FROM ${table}`);
+  const revisions = count('document_revisions');
+  const others = spec.reduce((sum, { table }) => sum + count(table), 0) - revisions;
+  const room = Math.max(0, MOST_RECORDS - others);
+  if (revisions <= room) return 0;
+  db.run(
+    `DELETE FROM document_revisions WHERE id NOT IN (SELECT id FROM
+       (SELECT id, row_number() OVER (PARTITION BY document_id ORDER BY rowid DESC) AS age FROM document_revisions)
+     ORDER BY age LIMIT :room)`,
+    { ':room': room },
+  );
+  return revisions - room;
 }
 
 /** Removes links between an item and a record of another book, as after a move: an import would refuse them. */

@@ -50,6 +50,7 @@ export function readme(
   missing: readonly MissingAsset[],
   sourceWarnings: readonly string[],
   linkNotices: readonly string[],
+  leftOutRevisions: number,
 ): string {
   const isWhole = missing.length === 0;
   const sections = [
@@ -66,6 +67,11 @@ This folder is not encrypted. Its history and archive can hold writing that was 
 
 The folder ".lorewick" holds technical identities, exact record metadata, preferences, an inventory with checksums and the exact formatting, which a safe return needs. Workspace backups remain the exact way to recover from a disaster. Credentials, analytics, logs, caches, journey progress, passing preferences of the interface, derived style analysis and generated exports are left out; pins, custom fields and kinds of books are kept. Archived activity, recovery material and revisions return as notes, not as live restore actions or as recreated documents.
 `,
+    ...(leftOutRevisions
+      ? [
+          `## Shortened history\n\nThis folder has no space for the ${leftOutRevisions} oldest revisions. The workspace itself still has them.\n`,
+        ]
+      : []),
     ...(sourceWarnings.length
       ? [listSection('Source attachment warnings', sourceWarnings.map(markdownLabel))]
       : []),

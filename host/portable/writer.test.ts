@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { describe, expect } from 'vitest';
 import { tamper } from '../database/testWorkspace';
 import { MANIFEST_PATH } from './format';
+import { pruneOldRevisions } from './prune';
 import { deleteSome, NO_PREFERENCES, readManifest, test } from './testWorkspaces';
 import { exportPortableMarkdown } from './writer';
 
@@ -50,6 +51,26 @@ See [that](<https://x.org/a%20(b)>) and [this](../../../../../../Unavailable%20l
     '(Projects/%CE%91%CE%BB%CE%AC%CF%84%CE%B9-%20-Salt--1/Project.md)',
   );
   expect(readdirSync(join(root, 'References')).sort()).toEqual(['Index (2).md', 'Index.md', 'Untitled.md']);
+});
+
+test('of more revisions than a folder can hold, the newest of each text remain', async ({ filled: ws }) => {
+  await ws.withPortableSnapshot((db) => {
+    expect(pruneOldRevisions(db)).toBe(0);
+    const add = (document: string, count: number) =>
+      db.run(
+        `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${count})
+         INSERT INTO document_revisions SELECT '${document}' || i, '${document}', 'p', i, '', 0, '' FROM n`,
+      );
+    add('scene', 20);
+    add('chapter', 15_000);
+    const leftOut = pruneOldRevisions(db);
+    const titles = db.rows('SELECT title FROM document_revisions ORDER BY rowid').map(({ title }) => title);
+    expect(titles.slice(0, 20)).toEqual(Array.from({ length: 20 }, (_, at) => String(at + 1)));
+    expect(titles.slice(20)).toEqual(
+      Array.from({ length: 15_001 - leftOut }, (_, at) => String(at + leftOut)),
+    );
+    expect(leftOut).toBeGreaterThan(20);
+  });
 });
 
 test('what was deleted comes along as notes, and what it left behind stops nothing', async ({

@@ -39,7 +39,7 @@ import { layOut } from './layout';
 import type { PortableManifest } from './manifest';
 import { folderName } from './names';
 import { emptyPortablePreferences } from './preferences';
-import { pruneItemLinks, pruneLostReferences, prunePreferences } from './prune';
+import { pruneItemLinks, pruneLostReferences, pruneOldRevisions, prunePreferences } from './prune';
 import {
   companionPath,
   type FieldDescriptor,
@@ -160,11 +160,14 @@ interface Snapshot {
   archive: ArchiveMap;
   /** The original paths of imported articles by document id, as an earlier portable import has stored them. */
   provenance: Record<string, string>;
+  /** How many old revisions the folder has no space for. */
+  leftOut: number;
 }
 
 async function readSnapshot(db: Database, given: PortableAuthorPreferences): Promise<Snapshot> {
   const pauses = new Pauses();
   pruneLostReferences(db);
+  const leftOut = pruneOldRevisions(db);
   await pauses.take();
   const preferences = prunePreferences(given, db);
   const data = portableData(db);
@@ -178,7 +181,7 @@ async function readSnapshot(db: Database, given: PortableAuthorPreferences): Pro
     ':key': SOURCE_PROVENANCE_KEY,
   });
   const provenance = setting ? readProvenance(String(setting.value)) : {};
-  return { db, data, preferences, archive, provenance };
+  return { db, data, preferences, archive, provenance, leftOut };
 }
 
 function readProvenance(text: string): Record<string, string> {
@@ -413,7 +416,7 @@ class PortableWriter {
   }
 
   async #writeClosingFiles(): Promise<MissingAsset[]> {
-    const { db, data, preferences } = this.#snapshot;
+    const { db, data, preferences, leftOut } = this.#snapshot;
     const { assets, warnings, sourceWarnings } = this.#copies;
     const fileOf = (table: string) => (row: PortableRow) => this.#files.get(idFor(table, row)) ?? fail();
     const references = rowsOf(data, 'reference_entries');
@@ -430,7 +433,7 @@ class PortableWriter {
         const title = this.#pictureTitles.get(asset.file);
         return title ? { ...asset, originalName: `${title} (${asset.originalName})` } : asset;
       });
-    await this.#folder.write('README.md', readme(missing, sourceWarnings, this.#linkNotices));
+    await this.#folder.write('README.md', readme(missing, sourceWarnings, this.#linkNotices, leftOut));
     if (missing.length) await this.#folder.write('Missing files.md', missingFilesPage(missing));
     const tags = await this.#writeTags(db, data);
     const manifest: PortableManifest = {
