@@ -444,14 +444,15 @@ describe('files', () => {
       styled('Heading1', run('Ebb')),
       run('She ') + run('knew', '<w:rStyle w:val="Emphasis"/>'),
       styled('Letter', run('Dear Ann')),
+      styled('Signature', run('Bo')),
       styled('Plain', run('Neap')),
     ];
     const path = await wordDocument(paragraphs, {
       styles:
-        '<w:style w:styleId="Heading1"><w:name w:val="heading 1"/><w:rPr><w:i/></w:rPr></w:style><w:style w:type="character" w:styleId="Emphasis"><w:rPr><w:i/><w:iCs/></w:rPr></w:style><w:style w:styleId="Letter"><w:rPr><w:i/></w:rPr></w:style><w:style w:styleId="Plain"><w:rPr><w:i w:val="0"/><w:iCs/></w:rPr></w:style>',
+        '<w:style w:styleId="Heading1"><w:name w:val="heading 1"/><w:rPr><w:i/></w:rPr></w:style><w:style w:type="character" w:styleId="Emphasis"><w:rPr><w:i/><w:iCs/></w:rPr></w:style><w:style w:styleId="Letter"><w:rPr><w:i/></w:rPr></w:style><w:style w:styleId="Signature"><w:basedOn w:val="Letter"/></w:style><w:style w:styleId="Plain"><w:basedOn w:val="Letter"/><w:rPr><w:i w:val="0"/><w:iCs/></w:rPr></w:style>',
     });
     expect(await docxToHtml(path)).toBe(
-      '<h1>Ebb</h1><p>She <em>knew</em></p><p><em>Dear Ann</em></p><p>Neap</p>',
+      '<h1>Ebb</h1><p>She <em>knew</em></p><p><em>Dear Ann</em></p><p><em>Bo</em></p><p>Neap</p>',
     );
   });
 

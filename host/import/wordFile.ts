@@ -151,17 +151,26 @@ function readStyles(xml: string): Pick<Styles, 'isHidden' | 'isItalic' | 'levelO
       .slice(1)
       .map((style) => [/w:styleId="([^"]+)"/.exec(style)?.[1] ?? '', style]),
   );
-  const levelOf = (id: string, seen: readonly string[] = []): number | undefined => {
-    const style = styles.get(id) ?? '';
-    const level = /<w:outlineLvl w:val="(\d)"/.exec(style)?.[1];
-    if (level) return Number(level) + 1;
-    const number = /<w:name w:val="heading (\d)"/i.exec(style)?.[1];
-    if (number) return Number(number);
-    const base = /<w:basedOn w:val="([^"]+)"/.exec(style)?.[1];
-    return base && !seen.includes(base) ? levelOf(base, [...seen, base]) : undefined;
+  /** A style, followed by those that it is based on. */
+  const withBases = (id: string, found: readonly string[] = []): readonly string[] => {
+    const style = styles.get(id);
+    if (!style || found.includes(style)) return found;
+    return withBases(/<w:basedOn w:val="([^"]+)"/.exec(style)?.[1] ?? '', [...found, style]);
   };
-  const has = (format: RegExp) => (id: string) => (styles.get(id) ?? '').search(format) >= 0;
-  return { isHidden: has(VANISH), isItalic: has(ITALIC), levelOf: (id) => levelOf(id) };
+  const levelOf = (id: string): number | undefined => {
+    for (const style of withBases(id)) {
+      const level = /<w:outlineLvl w:val="(\d)"/.exec(style)?.[1];
+      if (level) return Number(level) + 1;
+      const number = /<w:name w:val="heading (\d)"/i.exec(style)?.[1];
+      if (number) return Number(number);
+    }
+    return undefined;
+  };
+  return {
+    isHidden: (id) => (styles.get(id) ?? '').search(VANISH) >= 0,
+    isItalic: (id) => ITALIC.test(withBases(id).find((style) => /<w:i\b/.test(style)) ?? ''),
+    levelOf,
+  };
 }
 
 /** The limit for the unpacked XML files, in bytes. Those of a long novel have far less. */
