@@ -40,6 +40,23 @@ export async function maximizeAsBefore(cdp: DevtoolsSession, profile: string): P
   await cdp.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
 }
 
+/** Moves a window that no screen shows to the nearest one: the screen that it was on last may have been unplugged. */
+export async function bringOntoScreen(cdp: DevtoolsSession): Promise<void> {
+  const { windowId, bounds } = await cdp.send('Browser.getWindowForTarget');
+  const { result } = await cdp.send('Runtime.evaluate', {
+    expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+    returnByValue: true,
+  });
+  const [left, top, width, height] = result.value as [number, number, number, number];
+  const { left: x = left, top: y = top, width: ownWidth = width, height: ownHeight = height } = bounds;
+  // The author can drag the window if this much of its title bar is visible.
+  const isInReach =
+    x + ownWidth > left + 100 && x < left + width - 100 && y > top - 50 && y < top + height - 50;
+  if (isInReach || bounds.windowState !== 'normal') return;
+  const size = { width: Math.min(ownWidth, width), height: Math.min(ownHeight, height) };
+  await cdp.send('Browser.setWindowBounds', { windowId, bounds: { left, top, ...size } });
+}
+
 /** The system's colour scheme, which `--force-dark-mode` hides from the page; null without that switch. */
 export const savedScheme = (profile: string) => savedPlacement(profile)?.scheme ?? null;
 

@@ -2,6 +2,8 @@ import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DevtoolsSession } from './devtools';
+import { bringOntoScreen } from './placement';
 import { launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
@@ -92,4 +94,22 @@ test('developer tools close at once; a search leaves for the browser of the auth
   await expect.poll(() => readFileSync(join(dataFolder, 'closed'), 'utf8')).toBe('tools search ');
   expect(addresses).toEqual(['https://example.org/?q=harbour']);
   await opened.browser.end();
+});
+
+test.each([
+  [
+    'on a screen that was unplugged',
+    { left: 2000, top: 100 },
+    { left: 0, top: 25, width: 1440, height: 875 },
+  ],
+  ['above the screen', { left: 100, top: -1000 }, { left: 0, top: 25, width: 1440, height: 875 }],
+  ['partly beside the screen', { left: -900, top: 30 }, undefined],
+])('a window %s can be reached', async (_, position, moved) => {
+  const bounds = { ...position, width: 1440, height: 940, windowState: 'normal' };
+  const send = vi.fn(async (method: string, _params?: { bounds: object }) =>
+    method === 'Runtime.evaluate' ? { result: { value: [0, 25, 1600, 875] } } : { windowId: 1, bounds },
+  );
+  await bringOntoScreen({ send } as unknown as DevtoolsSession);
+  const move = send.mock.calls.find(([method]) => method === 'Browser.setWindowBounds');
+  expect(move?.[1]?.bounds).toEqual(moved);
 });

@@ -5,7 +5,7 @@ import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
 import { origin, serveAssets } from './assets';
 import type { DevtoolsSession } from './devtools';
-import { maximizeAsBefore, rememberPlacement, savedScheme } from './placement';
+import { bringOntoScreen, maximizeAsBefore, rememberPlacement, savedScheme } from './placement';
 import type { BrowserProcess, OpenedWindow } from './process';
 import { PageConnection, type RequestHandler } from './requests';
 
@@ -80,6 +80,7 @@ export class ChromiumWindow implements ShellWindow {
     this.id = lastId;
     [this.browser, this.page, this.targetId, this.profile] = [browser, page, targetId, profile];
     maximizeAsBefore(page, profile).catch(() => {});
+    this.loaded.then(() => bringOntoScreen(page)).catch(() => {});
     // Passes the page's ID as the ID of its top frame: they are the same.
     this.connection = new PageConnection(page, targetId, join(profile, 'answers'), (channel, args) =>
       this.receive(channel, args),
