@@ -423,7 +423,7 @@ describe('a disk that cannot be written', () => {
   const fill = (code = 'ENOSPC') =>
     vi.mocked(replaceFile).mockRejectedValue(Object.assign(new Error(code), { code }));
 
-  test.each(['ENOSPC', 'EIO'])(
+  test.each(['ENOSPC', 'EIO', 'EBUSY'])(
     'opens a library of an earlier version with all that its screens need, and takes it later: %s',
     async (code) => {
       await openAndClose();
