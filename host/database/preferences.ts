@@ -44,8 +44,14 @@ async function saveWorkspacePreferences(
       customFields && JSON.stringify({ ...getWorkspacePreferences(ws).customFields, ...customFields }),
   };
   const changed = Object.entries(values).filter(([, value]) => value !== undefined);
-  for (const [key, value] of changed) writeWorkspaceSetting(ws, key, value ?? '');
-  if (changed.length) await ws.persist();
+  const write = () => {
+    for (const [key, value] of changed) writeWorkspaceSetting(ws, key, value ?? '');
+  };
+  if (customFields === undefined && changed.length) await ws.changeView(write);
+  else if (changed.length) {
+    write();
+    await ws.persist();
+  }
   return getWorkspacePreferences(ws);
 }
 

@@ -78,8 +78,7 @@ function getPreferredDocument(ws: WorkspaceDatabase, projectId: string): Documen
 }
 
 async function setActiveProject(ws: WorkspaceDatabase, { projectId }: { projectId: string }) {
-  writeWorkspaceSetting(ws, 'active_project_id', projectId);
-  await ws.persist();
+  await ws.changeView(() => writeWorkspaceSetting(ws, 'active_project_id', projectId));
   return { snapshot: await getWorkspaceSnapshot(ws) };
 }
 
