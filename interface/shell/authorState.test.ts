@@ -30,6 +30,29 @@ test.each([
   expect(readStoryBibleCustomFieldDefinitions('varnmoor')).toEqual(field('Boat'));
 });
 
+test('custom fields of a second computer reach the first one, and none returns that is removed there', async () => {
+  const fields = (...labels: string[]) => labels.flatMap(field);
+  const own: Record<string, string>[] = [
+    { [FIELDS]: '{}' },
+    { [FIELDS]: JSON.stringify({ varnmoor: fields('Oath') }) },
+  ];
+  const openOn = async (computer: 0 | 1, change = () => {}) => {
+    localStorage.clear();
+    Object.assign(localStorage, own[computer]);
+    restoreAuthorState(state.snapshot, { databasePath: null, projects: [] });
+    change();
+    await new Promise((stored) => setTimeout(stored));
+    own[computer] = { ...localStorage };
+    return readStoryBibleCustomFieldDefinitions('varnmoor');
+  };
+  await openOn(0, () => void saveStoryBibleCustomFieldDefinitions('varnmoor', fields('Boat')));
+  await openOn(1);
+  expect(await openOn(0)).toEqual(fields('Boat', 'Oath'));
+  await openOn(0, () => void saveStoryBibleCustomFieldDefinitions('varnmoor', fields('Boat')));
+  await openOn(1);
+  expect(await openOn(0)).toEqual(fields('Boat'));
+});
+
 test('custom fields of two computers all stay, also when one is renamed', () => {
   const fields = (...labels: string[]) => labels.flatMap(field);
   localStorage.setItem(FIELDS, JSON.stringify({ varnmoor: fields('Boat', 'Oath', 'Debt') }));

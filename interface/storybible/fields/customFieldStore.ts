@@ -1,4 +1,5 @@
 import type { WorkspacePreferences } from '../../../shared/records';
+import { readRemembered, remember } from '../../session/remembered';
 
 /** A custom field that the author defined for a project. `localStorage` holds those of all projects under one key. */
 export interface CustomFieldDef {
@@ -35,9 +36,20 @@ const write = (projectId: string, definitions: readonly CustomFieldDef[]): void 
     JSON.stringify({ ...readStore(), [projectId]: definitions }),
   );
 
+/** The ids of fields that a library has had. One that it lacks now was removed on another computer. */
+const SHARED_KEY = 'lorewick-shared-custom-fields';
+
+const sharedIds = (): string[] => JSON.parse(readRemembered(SHARED_KEY) ?? '[]');
+
+const rememberShared = (definitions: readonly CustomFieldDef[]): void =>
+  remember(SHARED_KEY, JSON.stringify([...new Set([...sharedIds(), ...definitions.map(({ id }) => id)])]));
+
 /** The library has a copy of the definitions, for the author's other computers. */
-const copyToLibrary = (definitions: Record<string, CustomFieldDef[]>): void =>
-  void window.lorewick.workspace.savePreferences({ customFields: definitions }).catch(() => {});
+const copyToLibrary = (projectId: string, definitions: CustomFieldDef[]): void =>
+  void window.lorewick.workspace.savePreferences({ customFields: { [projectId]: definitions } }).then(
+    () => rememberShared(definitions),
+    () => {}, // copied when the library is next opened
+  );
 
 /**
  * Returns what was stored: the first five definitions, or as many as there are already, because two computers may have
@@ -52,13 +64,13 @@ export function saveStoryBibleCustomFieldDefinitions(
     Math.max(MAX_FIELDS, readStoryBibleCustomFieldDefinitions(projectId).length),
   );
   write(projectId, kept);
-  copyToLibrary({ [projectId]: kept });
+  copyToLibrary(projectId, kept);
   return kept;
 }
 
 /**
  * Adds the definitions that an opened library has from another computer: without them, the texts in those fields would
- * be invisible here. A library of an earlier version has none yet, and gets those of this computer.
+ * be invisible here. The library gets those of this computer that it has never had.
  */
 export function shareCustomFields(
   projectIds: readonly string[],
@@ -70,6 +82,9 @@ export function shareCustomFields(
     if (Array.isArray(shared)) {
       const others = own.filter((field) => !shared.some((known) => known.id === field.id));
       write(id, [...shared, ...others]);
-    } else if (own.length > 0) copyToLibrary({ [id]: own });
+      rememberShared(shared);
+      const unshared = others.filter((field) => !sharedIds().includes(field.id));
+      if (unshared.length > 0) copyToLibrary(id, [...shared, ...unshared]);
+    } else if (own.length > 0) copyToLibrary(id, own);
   }
 }
