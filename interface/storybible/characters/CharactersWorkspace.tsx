@@ -81,7 +81,8 @@ export function CharactersWorkspace(properties: CharactersWorkspaceProperties) {
     if (isFresh && focusEntityId) void screen.focus(focusEntityId, focusTab);
   }, [screen, isFresh, focusEntityId, focusTab]);
 
-  if (lists.hasFailed)
+  // Not while a character is being added: that would close the dialog, and what was typed there would be lost.
+  if (lists.hasFailed && !state.isAdding)
     return (
       <div className={page.content}>
         <StatusCallout variant="error">

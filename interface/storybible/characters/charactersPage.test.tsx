@@ -145,6 +145,23 @@ test('A failed first load can be tried again', async () => {
   expect(cards()).toHaveLength(3);
 });
 
+test('A list that could not be loaded closes no dialog over a new character', async () => {
+  await drawPage(page());
+  let fail = () => {};
+  const lateList = new Promise<[]>((_, reject) => {
+    fail = () => reject(new Error('The disk is full.'));
+  });
+  vi.spyOn(lorewick.media, 'list').mockReturnValueOnce(lateList);
+  await drawPage(page());
+  await click(button('Add character'));
+  await enter(field('Name'), 'Corvin');
+  await act(async () => fail());
+  await click(button('Save'));
+  expect(stored.map(({ name }) => name)).toContain('Corvin');
+  await click(button('Try again'));
+  expect(profile()).toBe('Corvin');
+});
+
 test('A sketch is written into the character that asked for it', async () => {
   let answer = (_: { text: string; provider: string }) => {};
   lorewick.ai.generateText.mockImplementation(
