@@ -3,6 +3,7 @@ import { act, useState } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ExportFormat } from '../../../shared/records';
 import { storeLocale } from '../../i18n/locale';
+import { registerAutosave } from '../../session/unsavedWork';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { ExportBookDialog } from './ExportBookDialog';
@@ -66,6 +67,18 @@ test('a book is exported with one click, and once more to the same file', async 
   expect(text()).not.toContain('Written.');
   await click(button('Export Book'));
   expect(pickExportPath).toHaveBeenCalledTimes(2);
+});
+
+test('a book is exported with what was typed last', async () => {
+  let isUnsaved = true;
+  const autosave = async () => {
+    isUnsaved = false;
+  };
+  onTestFinished(registerAutosave({ isUnsaved: () => isUnsaved, autosave }));
+  book.mockImplementationOnce(async () => ({ ok: !isUnsaved, message: 'Written.' }));
+  await drawPage(dialog());
+  await click(button('Export Book'));
+  expect(text()).toContain('Written.');
 });
 
 test('an author who reads Greek hears of the finished file in Greek', async () => {
