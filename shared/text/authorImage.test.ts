@@ -143,6 +143,19 @@ describe('the images of a text', () => {
     expect(all.removed.reduce(putAuthorImageBack, all.html)).toBe(html);
   });
 
+  test('return to their place after a page break, after code and at the start of a quotation', () => {
+    const map = figure('data-author-image=""');
+    for (const before of [
+      '<div data-page-break="true"></div>',
+      '<pre><code>a</code></pre>',
+      '<blockquote>',
+    ]) {
+      const text = `<p>Ebb.</p>${before}${map}<p>Flood.</p>`;
+      const { html, removed } = stripAuthorImagesFromHtml(text, () => true);
+      expect(removed.reduce(putAuthorImageBack, html)).toBe(text);
+    }
+  });
+
   test('return to their place though their author has written on, and another image is still gone', () => {
     const [map, ship] = ['map', 'ship'].map((id) => figure(`data-author-image="" data-media-id="${id}"`));
     const text = `<p>Ebb.</p><p>Low water.</p>${map}<p>Then</p>${ship}<p>Flood.</p>`;

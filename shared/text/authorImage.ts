@@ -183,12 +183,13 @@ export function stripAuthorImagesFromHtml(
   return { html: kept, removed };
 }
 
-const BLOCK_END = /<\/(?:p|h[1-6]|ul|ol|blockquote|figure)>|<hr[^<>]*>/g;
+/** The end of a block, or the start of a quotation, which may begin with an image. */
+const BLOCK_EDGE = /<\/(?:p|h[1-6]|ul|ol|pre|div|blockquote|figure)>|<(?:hr|blockquote)[^<>]*>/g;
 
 /** Inserts a removed image where the text, which may have changed since, matches its old surroundings best. */
 export function putAuthorImageBack(html: string, image: RemovedImage): string {
   let [position, best] = [0, Number.NEGATIVE_INFINITY];
-  for (const at of [0, ...[...html.matchAll(BLOCK_END)].map((end) => end.index + end[0].length)]) {
+  for (const at of [0, ...[...html.matchAll(BLOCK_EDGE)].map((edge) => edge.index + edge[0].length)]) {
     const score = countMatchingCharacters(html, at, image) - Math.abs(at - image.at) / html.length;
     if (score > best) [position, best] = [at, score];
   }
