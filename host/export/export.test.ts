@@ -156,6 +156,29 @@ test('a Word document keeps lists, lines and pictures', async ({ ws, picture, co
   ]);
 });
 
+test.for([
+  [
+    'the stanzas of a quoted poem',
+    '<blockquote><p>The sea<br>is wide.</p><p>The quay</p></blockquote>',
+    '_The sea_/_is wide._//_The quay_',
+  ],
+  [
+    'the empty lines of a quotation',
+    '<blockquote><p>The sea</p><p>is wide.</p><p></p><p>The quay</p><p></p></blockquote>',
+    '_The sea_/_is wide._//_The quay_',
+  ],
+])('a Word document keeps %s', async ([, content = '', written], { ws }) => {
+  addBook(ws, { type: 'manuscript', title: 'x', content });
+  const { text } = await unzip(await exported(ws, { format: 'docx' }));
+  const paragraph = [...parseXml(await text('word/document.xml')).getElementsByTagName('w:p')].at(-1);
+  const runs = [...(paragraph?.getElementsByTagName('w:r') ?? [])].map((run) => {
+    const breaks = run.getElementsByTagName('w:br').length;
+    if (breaks > 0) return '/'.repeat(breaks);
+    return run.getElementsByTagName('w:i').length > 0 ? `_${run.textContent}_` : run.textContent;
+  });
+  expect(runs.join('')).toBe(written);
+});
+
 const FORMATS: ExportFormat[] = ['markdown', 'docx', 'html', 'pdf', 'epub'];
 
 test.for(FORMATS)(

@@ -6,6 +6,7 @@ import {
   wrapLooseText,
 } from '../../../shared/publication/sanitise';
 import {
+  containsElement,
   directElementChildren,
   type HtmlElement,
   type HtmlNode,
@@ -115,7 +116,7 @@ async function blockDocx(element: HtmlElement, state: DocxBuildState): Promise<P
       return paragraph({
         indent: { left: 720, right: 360 },
         spacing: { after: 160 },
-        children: await linesDocx(children, resolveImage, { italics: true }),
+        children: await linesDocx(stanzas(children), resolveImage, { italics: true }),
       });
     case 'ul':
     case 'ol':
@@ -136,6 +137,12 @@ async function blockDocx(element: HtmlElement, state: DocxBuildState): Promise<P
       return renderDocxBlocks(children, state);
   }
 }
+
+/** Adds an empty line after each paragraph of a quotation in which line breaks end the lines, as in a poem. */
+const stanzas = (nodes: readonly HtmlNode[]): readonly HtmlNode[] =>
+  containsElement(nodes, 'br')
+    ? wrapLooseText(nodes).flatMap((stanza) => [stanza, { name: 'p', attributes: {}, children: [] }])
+    : nodes;
 
 const SEPARATOR: IParagraphOptions = {
   alignment: AlignmentType.CENTER,

@@ -48,7 +48,7 @@ function colorFormat(className: string): DocxRunFormat {
 const inlineFormatForElement = (element: HtmlElement, format: DocxRunFormat): DocxRunFormat =>
   Object.assign({}, format, FORMATS[element.name], ...classNames(element).map(colorFormat));
 
-const lineBreak = (): TextRun => new TextRun({ break: 1 });
+const lineBreak = (lines = 1): TextRun => new TextRun({ break: lines });
 
 export async function inlineDocx(
   nodes: readonly HtmlNode[],
@@ -77,18 +77,20 @@ export const codeDocx = (element: HtmlElement, format: DocxRunFormat = {}): Text
     .split('\n')
     .map((text, index) => new TextRun({ ...format, ...CODE, text, ...(index > 0 && { break: 1 }) }));
 
-/** Joins several blocks to one paragraph, with a line break between them. */
+/** Joins several blocks to one paragraph, with a line break between them. An empty line replaces empty blocks. */
 export async function linesDocx(
   nodes: readonly HtmlNode[],
   resolveImage: ImageResolver,
   format: DocxRunFormat = {},
 ): Promise<ParagraphChild[]> {
   const runs: ParagraphChild[] = [];
+  let isApart = false;
   for (const block of wrapLooseText(nodes).filter(isElement)) {
     const write = block.children.some(isBlock) ? linesDocx : inlineDocx;
     const line =
       block.name === 'pre' ? codeDocx(block, format) : await write(block.children, resolveImage, format);
-    if (line.length > 0) pushAll(runs, runs.length > 0 ? [lineBreak(), ...line] : line);
+    if (line.length > 0) pushAll(runs, runs.length > 0 ? [lineBreak(isApart ? 2 : 1), ...line] : line);
+    isApart = line.length === 0;
   }
   return runs;
 }
