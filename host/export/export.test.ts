@@ -158,6 +158,11 @@ test('a Word document keeps lists, lines and pictures', async ({ ws, picture, co
 
 test.for([
   [
+    'what an author wrote into a scene break',
+    '<p data-scene-break="true"><em>Later,</em><br>in Oslo</p>',
+    '_Later,_/in Oslo',
+  ],
+  [
     'the stanzas of a quoted poem',
     '<blockquote><p>The sea<br>is wide.</p><p>The quay</p></blockquote>',
     '_The sea_/_is wide._//_The quay_',

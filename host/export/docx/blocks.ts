@@ -104,8 +104,9 @@ async function blockDocx(element: HtmlElement, state: DocxBuildState): Promise<P
   switch (name) {
     case 'p':
       if (hasClass(element, 'scene-break')) {
-        const text = textContent(element).trim() || '* * *';
-        return paragraph({ ...SEPARATOR, keepLines: true, children: [new TextRun(text)] });
+        const isEmpty = !textContent(element).trim();
+        const text = isEmpty ? [new TextRun('* * *')] : await inlineDocx(children, resolveImage);
+        return paragraph({ ...SEPARATOR, keepLines: true, children: text });
       }
       return paragraph({
         alignment,

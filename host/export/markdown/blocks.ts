@@ -55,7 +55,9 @@ function blockMarkdown(element: HtmlElement): string[] {
   if (/^h[1-6]$/.test(name)) return [headingMarkdown(Number(name[1]), inlineMarkdown(children))];
   switch (name) {
     case 'p':
-      if (hasClass(element, 'scene-break')) return [textContent(element).trim() || '* * *'];
+      // Signs such as "~ ~ ~" stay as they are. An author's own words are written like any text.
+      if (hasClass(element, 'scene-break') && !/[\p{L}\p{N}]/u.test(textContent(element)))
+        return [textContent(element).trim() || '* * *'];
       return [text(children) || '<br>'];
     case 'blockquote':
       return [joinBlocks(children).replace(/^/gm, '> ').replace(/^> $/gm, '>')];

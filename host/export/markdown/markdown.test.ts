@@ -83,6 +83,11 @@ test.each([
     '<br>\n\n~ ~ ~\n\n<!-- The Lorewick: Page Break -->\n\n## a b \\#',
   ],
   [
+    'what an author wrote into a scene break',
+    '<p data-scene-break="true">1912. <em>Later,</em><br>in Oslo</p>',
+    '1912\\. *Later,*  \nin Oslo',
+  ],
+  [
     'links',
     '<p><a href="example.org/a_(b)">x</a><a href="javascript:x">y</a></p>',
     '[x](<https://example.org/a_(b)>)y',
