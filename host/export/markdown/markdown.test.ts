@@ -7,7 +7,11 @@ test.each([
     '<p>1984. It was cold.</p><p>- No, he said.</p><p># 5 Main Street<br>+ 3 points</p>',
     '1984\\. It was cold.\n\n\\- No, he said.\n\n\\# 5 Main Street  \n\\+ 3 points',
   ],
-  ['typed references and signs', '<p>&amp;copy; R&amp;D a_b 2*3</p>', '\\&copy; R&D a\\_b 2\\*3'],
+  [
+    'typed references and signs',
+    '<p>&amp;copy; R&amp;D a_b 2*3 Hey~~you~~all</p>',
+    '\\&copy; R&D a\\_b 2\\*3 Hey\\~\\~you\\~\\~all',
+  ],
   [
     'marks around words only',
     '<p>a <strong>word </strong>next<em> </em>to <i>it</i></p>',

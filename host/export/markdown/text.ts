@@ -4,7 +4,7 @@ import { removeIllegalCharacters } from '../../../shared/text/xml';
 /** A line break within a paragraph: two spaces at the end of the line. */
 export const HARD_BREAK = '  \n';
 
-const SPECIAL = /[\\`*_[\]<>]/g;
+const SPECIAL = /[\\`*_[\]<>~]/g;
 /** An "&" that would be read as the beginning of an HTML entity, such as "&copy;". */
 const REFERENCE = /&(?=#?\w+;)/g;
 
@@ -12,9 +12,9 @@ const REFERENCE = /&(?=#?\w+;)/g;
 export const escapeMarkdownText = (text: string): string =>
   removeIllegalCharacters(text).replace(SPECIAL, '\\$&').replace(REFERENCE, '\\&');
 
-/** Escapes the beginning of lines that would be read as a list ("1984. It was cold."), a heading or a code fence. */
+/** Escapes the beginning of lines that would be read as a list ("1984. It was cold.") or a heading. */
 export const escapeLineStarts = (markdown: string): string =>
-  markdown.replace(/^([#+=-]|~~~)/gm, '\\$1').replace(/^(\d+)([.)])/gm, '$1\\$2');
+  markdown.replace(/^[#+=-]/gm, '\\$&').replace(/^(\d+)([.)])/gm, '$1\\$2');
 
 const longestRun = (text: string, mark: RegExp): number =>
   [...text.matchAll(mark)].reduce((longest, [run]) => Math.max(longest, run.length), 0);
