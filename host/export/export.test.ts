@@ -172,6 +172,11 @@ test.for([
     '<blockquote><p>The sea</p><p>is wide.</p><p></p><p>The quay</p><p></p></blockquote>',
     '_The sea_/_is wide._//_The quay_',
   ],
+  [
+    'the separator within a quotation',
+    '<blockquote><p>Dear Ann,</p><hr><p>Yours</p></blockquote>',
+    '_Dear Ann,_/_* * *_/_Yours_',
+  ],
 ])('a Word document keeps %s', async ([, content = '', written], { ws }) => {
   addBook(ws, { type: 'manuscript', title: 'x', content });
   const { text } = await unzip(await exported(ws, { format: 'docx' }));

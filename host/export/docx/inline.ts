@@ -87,8 +87,8 @@ export async function linesDocx(
   let isApart = false;
   for (const block of wrapLooseText(nodes).filter(isElement)) {
     const write = block.children.some(isBlock) ? linesDocx : inlineDocx;
-    const line =
-      block.name === 'pre' ? codeDocx(block, format) : await write(block.children, resolveImage, format);
+    const children = block.name === 'hr' ? ['* * *'] : block.children;
+    const line = block.name === 'pre' ? codeDocx(block, format) : await write(children, resolveImage, format);
     if (line.length > 0) pushAll(runs, runs.length > 0 ? [lineBreak(isApart ? 2 : 1), ...line] : line);
     isApart = line.length === 0;
   }
