@@ -11,7 +11,7 @@ import {
   textContent,
 } from '../../../shared/text/tree';
 import { removeIllegalCharacters } from '../../../shared/text/xml';
-import { type ImageResolver, imageRun } from './pictures';
+import { type ImageResolver, imageRun, imageWidthPercent } from './pictures';
 
 type DocxRunFormat = Pick<
   IRunOptions,
@@ -54,13 +54,14 @@ export async function inlineDocx(
   nodes: readonly HtmlNode[],
   resolveImage: ImageResolver,
   format: DocxRunFormat = {},
+  widthPercent = 100,
 ): Promise<ParagraphChild[]> {
   const runs: ParagraphChild[] = [];
   for (const node of nodes) {
     if (!isElement(node))
       pushAll(runs, node ? [new TextRun({ ...format, text: removeIllegalCharacters(node) })] : []);
     else if (node.name === 'br') runs.push(lineBreak());
-    else if (node.name === 'img') runs.push(await imageRun(node, resolveImage));
+    else if (node.name === 'img') runs.push(await imageRun(node, resolveImage, widthPercent));
     else {
       const children = await inlineDocx(node.children, resolveImage, inlineFormatForElement(node, format));
       const link = node.name === 'a' && normalizeEditorLinkHref(node.attributes.href ?? '');
@@ -82,13 +83,16 @@ export async function linesDocx(
   nodes: readonly HtmlNode[],
   resolveImage: ImageResolver,
   format: DocxRunFormat = {},
+  widthPercent = 100,
 ): Promise<ParagraphChild[]> {
   const runs: ParagraphChild[] = [];
   let isApart = false;
   for (const block of wrapLooseText(nodes).filter(isElement)) {
     const write = block.children.some(isBlock) ? linesDocx : inlineDocx;
     const children = block.name === 'hr' ? ['* * *'] : block.children;
-    const line = block.name === 'pre' ? codeDocx(block, format) : await write(children, resolveImage, format);
+    const width = block.name === 'figure' ? imageWidthPercent(block) : widthPercent;
+    const line =
+      block.name === 'pre' ? codeDocx(block, format) : await write(children, resolveImage, format, width);
     if (line.length > 0) pushAll(runs, runs.length > 0 ? [lineBreak(isApart ? 2 : 1), ...line] : line);
     isApart = line.length === 0;
   }
