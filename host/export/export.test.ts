@@ -177,6 +177,11 @@ test.for([
     '<blockquote><p>Dear Ann,</p><hr><p>Yours</p></blockquote>',
     '_Dear Ann,_/_* * *_/_Yours_',
   ],
+  [
+    'the numbers of a list within a quotation',
+    '<blockquote><p>Rules:</p><ol start="4"><li><p>Run.</p></li><li><p>Hide.</p></li></ol></blockquote>',
+    '_Rules:_/_4. __Run._/_5. __Hide._',
+  ],
 ])('a Word document keeps %s', async ([, content = '', written], { ws }) => {
   addBook(ws, { type: 'manuscript', title: 'x', content });
   const { text } = await unzip(await exported(ws, { format: 'docx' }));

@@ -78,6 +78,19 @@ export const codeDocx = (element: HtmlElement, format: DocxRunFormat = {}): Text
     .split('\n')
     .map((text, index) => new TextRun({ ...format, ...CODE, text, ...(index > 0 && { break: 1 }) }));
 
+/** The content of a block within a paragraph. There, separators, bullets and numbers become text. */
+function contentInLine({ name, attributes, children }: HtmlElement): HtmlNode[] {
+  if (name === 'hr') return ['* * *'];
+  if (name !== 'ul' && name !== 'ol') return children;
+  return children.filter(isElement).map((item, index) => {
+    const marker = name === 'ol' ? `${(Number(attributes.start) || 1) + index}. ` : '• ';
+    const [first, ...others] = wrapLooseText(item.children).filter(isElement);
+    return first
+      ? { ...item, children: [{ ...first, children: [marker, ...first.children] }, ...others] }
+      : item;
+  });
+}
+
 /** Joins several blocks to one paragraph, with a line break between them. An empty line replaces empty blocks. */
 export async function linesDocx(
   nodes: readonly HtmlNode[],
@@ -89,7 +102,7 @@ export async function linesDocx(
   let isApart = false;
   for (const block of wrapLooseText(nodes).filter(isElement)) {
     const write = block.children.some(isBlock) ? linesDocx : inlineDocx;
-    const children = block.name === 'hr' ? ['* * *'] : block.children;
+    const children = contentInLine(block);
     const width = block.name === 'figure' ? imageWidthPercent(block) : widthPercent;
     const line =
       block.name === 'pre' ? codeDocx(block, format) : await write(children, resolveImage, format, width);
