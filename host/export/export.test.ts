@@ -206,7 +206,7 @@ test.for(FORMATS)(
     await rm(picture);
     const before = await readdir(ws.workspacePath);
     await expect(request(ws, { format, outputPath })).rejects.toThrow(
-      /^An image used by this book is missing.*: quay.jpg$/,
+      /^An image used by this book is missing.*: quay.jpg \(Μέρος Α΄\)$/,
     );
     if (format !== 'markdown') {
       await writeFile(cover, 'no picture');

@@ -6,7 +6,7 @@ import { buildBookStructure } from '../../shared/books/bookStructure';
 import { sanitizeExportFileName } from '../../shared/publication/exportFileName';
 import { EXPORT_FORMATS } from '../../shared/publication/exportFormats';
 import { getPreviewPreset } from '../../shared/publication/presets';
-import { resolvePreviewBook } from '../../shared/publication/previewBook';
+import { type PreviewBook, resolvePreviewBook } from '../../shared/publication/previewBook';
 import type { DocumentRecord, ExportBookInput, ExportBookResult, ExportFormat } from '../../shared/records';
 import { getDocumentOutlines, getListedDocuments } from '../database/documents/read';
 import { tryGetActiveProject } from '../database/projects';
@@ -52,6 +52,16 @@ function successMessage(format: ExportFormat, { manuscriptLabel, presetKey }: Ex
   return `${manuscriptLabel} exported as ${EXPORT_FORMATS[format].name}.`;
 }
 
+/** Adds to the error about an image the title of a page that shows it: most images' files are named by an id only. */
+function withPage(error: unknown, { sections }: PreviewBook): unknown {
+  const message = error instanceof Error ? error.message : '';
+  const [, file] = /^An image used by this book .*?: (.+)$/.exec(message) ?? [];
+  const page =
+    file &&
+    sections.find(({ content, partDescriptionHtml }) => (content + partDescriptionHtml).includes(file));
+  return page ? new Error(`${message} (${page.title})`) : error;
+}
+
 export async function exportBook(
   ws: WorkspaceDatabase,
   input: ExportBookInput,
@@ -78,14 +88,18 @@ export async function exportBook(
   );
   await mkdir(dirname(outputPath), { recursive: true });
   const isNew = !existsSync(outputPath);
-  const page = await write({
-    format,
-    outputPath,
-    manuscript: { layoutSettings: manuscript.layoutSettings },
-    book: resolveTextExportBook(ws.workspacePath, book, options),
-    options,
-  });
-  if (page !== null) await exportPdf(ws.workspacePath, page, outputPath, options, printToPdf);
+  try {
+    const page = await write({
+      format,
+      outputPath,
+      manuscript: { layoutSettings: manuscript.layoutSettings },
+      book: resolveTextExportBook(ws.workspacePath, book, options),
+      options,
+    });
+    if (page !== null) await exportPdf(ws.workspacePath, page, outputPath, options, printToPdf);
+  } catch (error) {
+    throw withPage(error, book);
+  }
   // `replaceFile` creates files that only the author can read, but a book is meant to be passed on.
   if (isNew) await chmod(outputPath, 0o644).catch(() => {});
   return { ok: true, format, outputPath, message: successMessage(format, options) };
