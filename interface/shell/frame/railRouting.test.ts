@@ -159,6 +159,20 @@ test('a comment pressed beside the title page opens the text', () => {
   expect([rail().generatedTitlePageSelected, rail().focusedCommentId]).toEqual([false, 'a']);
 });
 
+test('a text or name from the assistant opens its chapter, if the title page is shown instead', () => {
+  const { session, rail } = writeChapter();
+  const { callbacks, frame } = session;
+  onTestFinished(syncFrameWithSession(session.ctx.store, frame, session.feed));
+  for (const give of [
+    () => callbacks.onInsertAIText('The tide turned.', 'low-water-1'),
+    () => callbacks.onApplyChapterMetadata({ title: 'Low tide', subtitle: '' }),
+  ]) {
+    frame.setState({ generatedTitlePageSelected: true });
+    give();
+    expect(rail().generatedTitlePageSelected).toBe(false);
+  }
+});
+
 test('a chapter opened from another section takes the place of the title page', () => {
   const { session, rail } = writeChapter({}, { generatedTitlePageSelected: true });
   onTestFinished(syncFrameWithSession(session.ctx.store, session.frame, session.feed));

@@ -34,7 +34,10 @@ function afterNavigation(previous: SessionState, now: SessionState): Partial<Fra
     // A backup that is restored there may bring the deleted comment back.
     ...(now.activeSection === 'settings' ? { pendingCommentRemovalId: null } : {}),
     ...(hasChanged('activeSection', 'workspacePath') ? { graphRailOpen: false } : {}),
-    ...(hasChanged('selectedDocumentId') || hasOtherTitlePage ? { generatedTitlePageSelected: false } : {}),
+    // The assistant's texts go into the open document by its editor, which the title page may have replaced.
+    ...(hasChanged('selectedDocumentId', 'pendingInsertion', 'pendingChapterMetadata') || hasOtherTitlePage
+      ? { generatedTitlePageSelected: false }
+      : {}),
     ...(hasOtherTitlePage ? { titlePagePrintMode: 'auto' } : {}),
     ...(hasChanged('activeSection', 'activeBookId', 'selectedDocumentId') ||
     now.project?.id !== previous.project?.id
