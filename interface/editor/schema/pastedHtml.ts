@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core';
-import { Slice } from '@tiptap/pm/model';
+import { Fragment, Slice } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 
@@ -16,9 +16,15 @@ export const PastedHtml = Extension.create({
  * would lose its alignment and drop cap, and not a scene break: the paragraph that it joins would become part of it.
  */
 function keepEdges(slice: Slice, { state }: EditorView): Slice {
-  const { content, openStart, openEnd } = slice;
-  const { firstChild, lastChild, childCount } = content;
-  if (childCount < 2) return slice;
+  const { openStart, openEnd } = slice;
+  if (slice.content.childCount < 2) return slice;
+  // A selection that ends right before a scene break, or begins right after its signs, has an empty one there.
+  const content = Fragment.from(
+    slice.content.content.map((node) =>
+      node.attrs.sceneBreak && node.childCount === 0 ? node.type.create() : node,
+    ),
+  );
+  const { firstChild, lastChild } = content;
   const { $from, $to } = state.selection;
   const isFirstKept = openStart === 1 && ($from.parent.content.size === 0 || firstChild?.attrs.sceneBreak);
   const isLastKept = $to.parentOffset < $to.parent.content.size && lastChild?.attrs.sceneBreak;
