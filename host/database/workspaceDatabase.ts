@@ -149,7 +149,9 @@ export class WorkspaceDatabase {
    * in place until the author changes more than that here: somebody who only looks around would replace it unawares.
    */
   async changeView(change: () => void): Promise<void> {
-    if (await this.file.isReplaced()) return this.changeWithNextSave(change);
+    // A file that is gone isn't left so: the library would exist only in memory.
+    const isOthers = existsSync(this.databasePath) && (await this.file.isReplaced());
+    if (isOthers) return this.changeWithNextSave(change);
     change();
     await this.persist();
   }
