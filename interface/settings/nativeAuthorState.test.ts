@@ -47,7 +47,7 @@ test('a library that was moved keeps settings that were changed since its last r
   const state = captureNativeAuthorState(KEY, ['mine']);
   applyNativeAuthorState(KEY, { restoreId: 'last year', state }, ['mine']);
   store(FIELDS, { mine: field('hair') });
-  applyNativeAuthorState('/moved/lorewick.db', { restoreId: 'last year', state }, ['mine']);
+  applyNativeAuthorState('/moved/lorewick.db', { restoreId: 'last year', state }, null);
   expect(read(FIELDS)).toEqual({ mine: field('hair') });
 });
 

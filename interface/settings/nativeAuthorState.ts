@@ -12,9 +12,8 @@ import {
   writeStoredJson,
 } from './portable/preferences';
 
-/** The prefix of a key that stores, for each workspace, the id of the last restore whose settings were applied. */
-const RESTORE_KEY = 'lorewick.native-restore:';
-const restoreKey = (databasePath: string) => RESTORE_KEY + databasePath;
+/** The key that stores, for each workspace, the id of the last restore whose settings were applied. */
+const restoreKey = (databasePath: string) => `lorewick.native-restore:${databasePath}`;
 
 /** Returns `otherwise` for a missing or invalid text, so that damaged data doesn't prevent a backup or restore. */
 function parseOr<Value>(text: string | null, otherwise: Value): Value {
@@ -51,13 +50,9 @@ export function applyNativeAuthorState(
   validateNativeAuthorState(state);
   if (localStorage.getItem(restoreKey(databasePath)) === restoreId) return;
 
-  // The settings were applied before, under another path: the library was moved, and its projects have newer ones.
-  const isMoved = Object.entries(localStorage).some(
-    ([key, value]) => key.startsWith(RESTORE_KEY) && value === restoreId,
-  );
   for (const name of ['fields', 'pins'] as const) {
     const stored = parseOr<ByProject<unknown>>(localStorage.getItem(PROJECT_STORES[name]), {});
-    const kept = Object.entries(stored).filter(([id]) => isMoved || !replaced?.includes(id));
+    const kept = Object.entries(stored).filter(([id]) => !replaced?.includes(id));
     writeStoredJson(PROJECT_STORES[name], { ...state.preferences[name], ...Object.fromEntries(kept) });
   }
   const { kinds, hiddenKinds } = workspaceStores(databasePath);
