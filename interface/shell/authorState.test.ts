@@ -53,6 +53,17 @@ test('custom fields of a second computer reach the first one, and none returns t
   expect(await openOn(0)).toEqual(fields('Boat'));
 });
 
+test('a custom field that the version of another computer lacks is there on a third one again', async () => {
+  const before = { databasePath: null, projects: [] };
+  saveStoryBibleCustomFieldDefinitions('varnmoor', field('Boat'));
+  await new Promise((stored) => setTimeout(stored));
+  state.snapshot.preferences.customFields = { varnmoor: field('Oath') };
+  restoreAuthorState(state.snapshot, before);
+  localStorage.clear();
+  restoreAuthorState(state.snapshot, before);
+  expect(readStoryBibleCustomFieldDefinitions('varnmoor')).toEqual([...field('Oath'), ...field('Boat')]);
+});
+
 test('custom fields of two computers all stay, also when one is renamed', () => {
   const fields = (...labels: string[]) => labels.flatMap(field);
   localStorage.setItem(FIELDS, JSON.stringify({ varnmoor: fields('Boat', 'Oath', 'Debt') }));

@@ -15,7 +15,10 @@ export interface WorkspacePreferences {
   navExpandedKeys: string[];
   theme: string | null;
   locale: AppLocale | null;
-  /** The story bible's custom fields, by project. Absent until some are saved. */
+  /**
+   * The story bible's custom fields, by project. Absent until some are saved. A removed field has an empty list under its
+   * own id, so that no other computer adds it again.
+   */
   customFields?: Record<string, CustomFieldDef[]>;
 }
 

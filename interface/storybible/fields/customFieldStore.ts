@@ -1,5 +1,4 @@
 import type { WorkspacePreferences } from '../../../shared/records';
-import { readRemembered, remember } from '../../session/remembered';
 
 /** A custom field that the author defined for a project. `localStorage` holds those of all projects under one key. */
 export interface CustomFieldDef {
@@ -36,20 +35,9 @@ const write = (projectId: string, definitions: readonly CustomFieldDef[]): void 
     JSON.stringify({ ...readStore(), [projectId]: definitions }),
   );
 
-/** The ids of fields that a library has had. One that it lacks now was removed on another computer. */
-const SHARED_KEY = 'lorewick-shared-custom-fields';
-
-const sharedIds = (): string[] => JSON.parse(readRemembered(SHARED_KEY) ?? '[]');
-
-const rememberShared = (definitions: readonly CustomFieldDef[]): void =>
-  remember(SHARED_KEY, JSON.stringify([...new Set([...sharedIds(), ...definitions.map(({ id }) => id)])]));
-
 /** The library has a copy of the definitions, for the author's other computers. */
-const copyToLibrary = (projectId: string, definitions: CustomFieldDef[]): void =>
-  void window.lorewick.workspace.savePreferences({ customFields: { [projectId]: definitions } }).then(
-    () => rememberShared(definitions),
-    () => {}, // copied when the library is next opened
-  );
+const copyToLibrary = (customFields: WorkspacePreferences['customFields']): void =>
+  void window.lorewick.workspace.savePreferences({ customFields }).catch(() => {}); // the next opening adds new fields
 
 /**
  * Returns what was stored: the first five definitions, or as many as there are already, because two computers may have
@@ -59,32 +47,28 @@ export function saveStoryBibleCustomFieldDefinitions(
   projectId: string,
   definitions: readonly CustomFieldDef[],
 ): CustomFieldDef[] {
-  const kept = definitions.slice(
-    0,
-    Math.max(MAX_FIELDS, readStoryBibleCustomFieldDefinitions(projectId).length),
-  );
+  const before = readStoryBibleCustomFieldDefinitions(projectId);
+  const kept = definitions.slice(0, Math.max(MAX_FIELDS, before.length));
   write(projectId, kept);
-  copyToLibrary(projectId, kept);
+  const removed = before.filter(({ id }) => !kept.some((field) => field.id === id));
+  copyToLibrary({ ...Object.fromEntries(removed.map(({ id }) => [id, []])), [projectId]: kept });
   return kept;
 }
 
 /**
  * Adds the definitions that an opened library has from another computer: without them, the texts in those fields would
- * be invisible here. The library gets those of this computer that it has never had.
+ * be invisible here. The library gets those of this computer, except for fields that were removed on another one.
  */
 export function shareCustomFields(
   projectIds: readonly string[],
   inLibrary: WorkspacePreferences['customFields'],
 ): void {
-  for (const id of projectIds) {
-    const own = readStoryBibleCustomFieldDefinitions(id);
-    const shared = inLibrary?.[id];
-    if (Array.isArray(shared)) {
-      const others = own.filter((field) => !shared.some((known) => known.id === field.id));
-      write(id, [...shared, ...others]);
-      rememberShared(shared);
-      const unshared = others.filter((field) => !sharedIds().includes(field.id));
-      if (unshared.length > 0) copyToLibrary(id, [...shared, ...unshared]);
-    } else if (own.length > 0) copyToLibrary(id, own);
+  for (const projectId of projectIds) {
+    const own = readStoryBibleCustomFieldDefinitions(projectId);
+    const shared = inLibrary?.[projectId] ?? [];
+    const unshared = own.filter(({ id }) => !inLibrary?.[id] && !shared.some((field) => field.id === id));
+    const all = [...shared, ...unshared];
+    if (own.length + shared.length > 0) write(projectId, all);
+    if (unshared.length > 0) copyToLibrary({ [projectId]: all });
   }
 }
