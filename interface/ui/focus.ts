@@ -128,6 +128,14 @@ export const onLeave =
     if (document.activeElement !== target) void leave();
   };
 
+/**
+ * An `onFocus` handler that puts the caret at the end of a text that was just opened. A field gets the focus again when
+ * the author comes back from another window: then the caret stays where he was writing.
+ */
+export const goToEnd = ({ target }: FocusEvent<HTMLTextAreaElement>): void => {
+  if (target.selectionEnd === 0) target.setSelectionRange(target.value.length, target.value.length);
+};
+
 /** An `onKeyDown` handler for a search field with its results: the arrow keys move the focus between them. */
 export function walkResults(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];

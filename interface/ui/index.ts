@@ -17,6 +17,7 @@ export {
 } from './Field';
 export { Fold } from './Fold';
 export {
+  goToEnd,
   keepTabInside,
   onEnter,
   onLeave,

@@ -3,8 +3,7 @@ import type { KeyboardEvent } from 'react';
 import { htmlToText } from '../../../shared/text/htmlToText';
 import { textToHtml } from '../../../shared/text/plainText';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, TextArea } from '../../ui';
-import { goToEnd } from './HeaderLine';
+import { Button, goToEnd, IconButton, TextArea } from '../../ui';
 import styles from './header.module.css';
 import { useEditedText } from './useEditedText';
 

@@ -1,16 +1,8 @@
 import { Pencil } from 'lucide-react';
-import type { FocusEvent, KeyboardEvent, ReactNode } from 'react';
-import { classes, IconButton, onLeave } from '../../ui';
+import type { KeyboardEvent, ReactNode } from 'react';
+import { classes, goToEnd, IconButton, onLeave } from '../../ui';
 import styles from './header.module.css';
 import { useEditedText } from './useEditedText';
-
-/**
- * An `onFocus` handler that puts the caret at the end of a text that was just opened. A field gets the focus again when
- * the author comes back from another window: then the caret stays where he was writing.
- */
-export const goToEnd = ({ target }: FocusEvent<HTMLTextAreaElement>): void => {
-  if (target.selectionEnd === 0) target.setSelectionRange(target.value.length, target.value.length);
-};
 
 /** A line of the book's header with inline editing. Enter and blur save it, Escape discards the change. */
 export function HeaderLine({

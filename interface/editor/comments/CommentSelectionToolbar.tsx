@@ -7,7 +7,7 @@ import { useTranslation } from '../../i18n';
 import { readDraft, useDraft } from '../../session/drafts';
 import { ask } from '../../session/questions';
 import { useUnsavedForm } from '../../session/unsavedWork';
-import { Button, IconButton, keepTabInside, TextArea } from '../../ui';
+import { Button, goToEnd, IconButton, keepTabInside, TextArea } from '../../ui';
 import { type CommentSelection, isCommentedPassage, resolveCommentSelection } from './anchors';
 import styles from './CommentSelectionToolbar.module.css';
 import { closeOnEscape } from './closeOnEscape';
@@ -163,6 +163,7 @@ function Composer({
         readOnly={isSaving}
         value={body}
         onChange={setDraft}
+        onFocus={goToEnd}
       />
       <Button tone="accent" busy={isSaving} disabled={body.trim() === ''} onClick={save}>
         {t('editor.comments.save')}

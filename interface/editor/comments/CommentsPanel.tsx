@@ -5,7 +5,7 @@ import { getDateLocale, useTranslation } from '../../i18n';
 import { readDraft, useDraft } from '../../session/drafts';
 import { choose } from '../../session/navigation/lastChoice';
 import { ask } from '../../session/questions';
-import { Button, EmptyState, IconButton, TextArea } from '../../ui';
+import { Button, EmptyState, goToEnd, IconButton, TextArea } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './CommentsPanel.module.css';
 import { closeOnEscape } from './closeOnEscape';
@@ -219,10 +219,7 @@ function CommentDraft({
         label={t('editor.comments.edit')}
         value={body}
         onChange={onBody}
-        // Not when the author comes back from another window: then the caret stays where he was writing.
-        onFocus={({ currentTarget: field }) =>
-          field.selectionEnd === 0 && field.setSelectionRange(body.length, body.length)
-        }
+        onFocus={goToEnd}
         className={styles.draft}
       />
       <div className={styles.buttons}>

@@ -162,10 +162,12 @@ test('a comment goes to the passage selected last, also while the one on another
     act(async () => void editor.commands.setTextSelection({ from, to }));
   await select(1, 4);
   await click(button('Comment'));
+  await enter(field('Write your comment…'), 'Which');
   await select(5, 9);
   await click(button('More formatting options'));
   await click(button('Comment'));
   expect(document.activeElement).toBe(field('Write your comment…'));
+  expect(field('Write your comment…').selectionStart).toBe(5);
   expect(getPendingRange(editor)).toMatchObject({ from: 5, to: 9 });
 });
 
