@@ -2,8 +2,8 @@ import type { PortableAuthorPreferences } from '../../shared/records';
 import type { Database } from '../database/engine';
 import { clearDanglingReferences, isDangling } from '../database/schema/references';
 import { type PortableData, RecordIndex, rowsOf } from './data';
-import { isRecord, spec } from './format';
-import { keepsToBook } from './validate';
+import { isRecord, LIMIT, spec } from './format';
+import { archivedActivities, keepsToBook } from './validate';
 
 /**
  * Removes references to deleted records from the copy that is exported. The workspace itself keeps them, in case a
@@ -32,8 +32,8 @@ export function pruneLostReferences(db: Database): void {
   });
 }
 
-/** A folder may have 50,000 files, and each record takes up to three. The rest is for pictures and attachments. */
-const MOST_RECORDS = 15_000;
+/** The most files for records in a folder. The rest is for imported originals, and pictures within texts. */
+const MOST_FILES = LIMIT.files - 1000;
 
 /**
  * Removes the oldest revisions of each text if the folder can't hold them all, because without this, the author of many
@@ -42,8 +42,12 @@ const MOST_RECORDS = 15_000;
 export function pruneOldRevisions(db: Database): number {
   const count = (table: string) => db.number(`SELECT count(*) FROM ${table}`);
   const revisions = count('document_revisions');
-  const others = spec.reduce((sum, { table }) => sum + count(table), 0) - revisions;
-  const room = Math.max(0, MOST_RECORDS - others);
+  const others = spec
+    .filter(({ table }) => table !== 'document_revisions')
+    // A text or picture takes three files, as each revision does, most other records two.
+    .map(({ table }) => count(table) * (['documents', 'media_assets'].includes(table) ? 3 : 2))
+    .reduce((sum, files) => sum + files, archivedActivities(db).length * 3);
+  const room = Math.max(0, Math.floor((MOST_FILES - others) / 3));
   if (revisions <= room) return 0;
   db.run(
     `DELETE FROM document_revisions WHERE id NOT IN (SELECT id FROM

@@ -55,19 +55,20 @@ See [that](<https://x.org/a%20(b)>) and [this](../../../../../../Unavailable%20l
 
 test('of more revisions than a folder can hold, the newest of each text remain', async ({ filled: ws }) => {
   await ws.withPortableSnapshot((db) => {
-    expect(pruneOldRevisions(db)).toBe(0);
     const add = (document: string, count: number) =>
       db.run(
         `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${count})
          INSERT INTO document_revisions SELECT '${document}' || i, '${document}', 'p', i, '', 0, '' FROM n`,
       );
     add('scene', 20);
-    add('chapter', 15_000);
+    add('chapter', 16_000);
+    expect(pruneOldRevisions(db)).toBe(0);
+    add('part', 1000);
     const leftOut = pruneOldRevisions(db);
     const titles = db.rows('SELECT title FROM document_revisions ORDER BY rowid').map(({ title }) => title);
     expect(titles.slice(0, 20)).toEqual(Array.from({ length: 20 }, (_, at) => String(at + 1)));
-    expect(titles.slice(20)).toEqual(
-      Array.from({ length: 15_001 - leftOut }, (_, at) => String(at + leftOut)),
+    expect(titles.slice(20, -1000)).toEqual(
+      Array.from({ length: 16_001 - leftOut }, (_, at) => String(at + leftOut)),
     );
     expect(leftOut).toBeGreaterThan(20);
   });
