@@ -41,6 +41,7 @@ const TEXTS: [read: (text: string) => unknown, start: string, part: string, end?
   [htmlToMarkdown, '<h1>', '#', 'a</h1>'],
   [markdownToHtml, '', '!['],
   [markdownToHtml, '', '![](data:image/'],
+  [markdownToHtml, '', '[\r'],
   [withoutFrontMatter, '---\na:\n', '    b\n'],
   [separateIndented, '', '\ta\nb\n'],
   [separateIndented, '- a', '\n'],

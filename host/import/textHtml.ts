@@ -9,7 +9,7 @@ import { isUnwrapped } from './textFile';
  */
 const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*(?:\]\(data:image\/[^)\s]*(\)?))?/gi;
 /** The line with the data of an image that is embedded elsewhere, as "![][image1]". Google Docs writes these last. */
-const IMAGE_DATA = /^\[[^\]\n]*\]:[ \t]*<?data:image\/.*/gim;
+const IMAGE_DATA = /^\[.*?\]:[ \t]*<?data:image\/.*/gim;
 
 /** Converts headings up to level 3, bullet lists, bold, italics and breaks, and removes embedded images. */
 export function markdownToHtml(markdown: string): string {

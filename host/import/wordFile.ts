@@ -60,7 +60,7 @@ const PHONETIC_GUIDES = /<w:(rt|rubyPr)\b(?:(?!<w:\1\b).)*?<\/w:\1>/gs;
 const MOVED = /(<\/?w:)moveFrom\b/g;
 
 /** Marks the first letter of a chapter as a paragraph of its own. It joins the next one if its end counts as deleted. */
-const DROP_CAP = /<w:framePr\b[^<>]* w:dropCap="(?:drop|margin)"[^<>]*>/g;
+const DROP_CAP = /<w:framePr\b(?=[^<>]* w:dropCap="(?:drop|margin)")[^<>]*>/g;
 
 /** A paragraph with a line below it: Word makes one of "***" and "---". It may show one below several such paragraphs. */
 const ABOVE_LINE =
