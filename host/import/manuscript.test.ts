@@ -558,6 +558,10 @@ describe('files', () => {
       `<p>Rain fell.</p>\n<p>“The wind rose.”</p>\n<p><em>The stars fell.</em></p>\n<hr>\n<p>He saw—</p>\n<p>Nothing.</p>\n${scene('asterisk', '* * *')}\n<p>Fog came.</p>`,
     ],
     ['\tRain fell on\r\nthe sea.\r\n\tWind.', '<p>Rain fell on the sea.</p>\n<p>Wind.</p>'],
+    [
+      'Ebb\n\n* * *\n\n\tRain fell.\n\tFog came.',
+      `<p>Ebb</p>\n${scene('asterisk', '* * *')}\n<p>Rain fell.</p>\n<p>Fog came.</p>`,
+    ],
     ['- Sea\n\n    The tide.\n\n    The reef.', '<ul><li>\nSea\nThe tide.\nThe reef.\n</li></ul>'],
     [
       'Rain.\n\n    if (rain) return;\n    sail();',

@@ -30,8 +30,8 @@ export const withoutFrontMatter = (markdown: string): string =>
 const shareOf = (lines: RegExp, text: string): number =>
   (text.match(lines) ?? []).join('').length / text.length;
 
-/** An item of a list, with all that is indented below it. */
-const ITEM = /^(?:[-*+]|\d+[.)])[ \t].*(?:\s*\n(?: {4}|\t).*)*/gm;
+/** An item of a list, with all that is indented below it. "* * *" is none. */
+const ITEM = /^(?:[-*+]|\d+[.)])[ \t](?![-*][ \t]).*(?:\s*\n(?: {4}|\t).*)*/gm;
 /** An indented line, with those below it up to the end of a sentence. Code hardly has any. */
 const INDENTED = /^(?: {4}|\t).*(?:\r?\n\S.*)*[.!?…—]["'”’»*_]*[ \t]*$/gm;
 
