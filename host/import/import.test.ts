@@ -180,9 +180,10 @@ plainTest.each([
   ['![A \\[b\\]](data:image/png;base64,iVBO/+Rw0=)\n*The quay*', '<p><em>The quay</em></p>'],
   ['a ![][image1]\n\n[image1]: <data:image/png;base64,iVBO/+Rw0=>\n', '<p>a ![][image1]</p>'],
   [
-    `${'a'.repeat(200)}\r\n${'b'.repeat(199)}\n${'c'.repeat(199)}`,
-    `<p>${'a'.repeat(200)}</p>\n<p>${'b'.repeat(199)}</p>\n<p>${'c'.repeat(199)}</p>`,
+    `A.${'a'.repeat(198)}\r\n${'b'.repeat(199)}\n${'c'.repeat(199)}`,
+    `<p>A.${'a'.repeat(198)}</p>\n<p>${'b'.repeat(199)}</p>\n<p>${'c'.repeat(199)}</p>`,
   ],
+  [`${'a'.repeat(200)}.\nB.\n\nC.`, `<p>${'a'.repeat(200)}. B.</p>\n<p>C.</p>`], // each sentence has its own line
   ['', ''],
 ])('Markdown %j', (markdown, html) => {
   expect(markdownToHtml(markdown)).toBe(html);
