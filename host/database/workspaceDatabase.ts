@@ -149,9 +149,7 @@ export class WorkspaceDatabase {
    * in place until the author changes more than that here: somebody who only looks around would replace it unawares.
    */
   async changeView(change: () => void): Promise<void> {
-    // A file that is gone isn't left so: the library would exist only in memory.
-    const isOthers = existsSync(this.databasePath) && (await this.file.isReplaced());
-    if (isOthers) return this.changeWithNextSave(change);
+    if (await this.file.hasOtherContent()) return this.changeWithNextSave(change);
     change();
     await this.persist();
   }

@@ -243,6 +243,13 @@ export class WorkspaceFile {
     return this.#version !== null && this.#version !== (await fileVersion(this.path).catch(() => null));
   }
 
+  /** As `isReplaced`, but neither a file that is gone counts, nor one that a sync program has only touched. */
+  async hasOtherContent(): Promise<boolean> {
+    if (!existsSync(this.path) || !(await this.isReplaced())) return false;
+    const found = await readIfAllowed(this.path).catch(() => null);
+    return !found || !this.#isSameContent(found.content);
+  }
+
   /** Whether the content of the file on the disk is still what was last read or written. */
   #isSameContent(found: Buffer): boolean {
     const { image } = this;
