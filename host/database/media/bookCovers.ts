@@ -40,8 +40,8 @@ export async function readCover(ws: WorkspaceDatabase, path: string): Promise<Bo
 }
 
 /**
- * Whether the file of a book's earlier cover must stay: another book, a text or a record shows it too, or it was deleted
- * from the media library, and can still be restored from the activity log.
+ * Whether the file of a book's earlier cover must stay: another book, a text or a record shows it too, or would do so
+ * once it is restored, or the cover was deleted from the media library, and can still be restored from the activity log.
  */
 function isNeeded(ws: WorkspaceDatabase, book: { id: string; projectId: string }, file: string): boolean {
   if (!existsSync(file)) return false;
@@ -53,7 +53,11 @@ function isNeeded(ws: WorkspaceDatabase, book: { id: string; projectId: string }
     !asset ||
     ws.database.number(
       `SELECT EXISTS (SELECT 1 FROM documents WHERE (cover_image_path = :file AND id <> :book)
-         OR instr(content, :name) OR instr(layout_settings, :id)) ${uses.join(' ')}`,
+         OR instr(content, :name) OR instr(layout_settings, :id))
+       OR EXISTS (SELECT 1 FROM document_revisions WHERE instr(content, :name))
+       OR EXISTS (SELECT 1 FROM activity_events WHERE restored_at IS NULL
+         AND (instr(restore_payload, :name) OR instr(restore_payload, :id)))
+       ${uses.join(' ')}`,
       { ':id': asset.id, ':file': file, ':name': basename(file), ':book': book.id },
     ) > 0
   );
