@@ -89,6 +89,20 @@ test('an author who reads Greek hears of the finished file in Greek', async () =
   expect(text()).toContain('Αποθηκεύτηκε/books/Who Me.html');
 });
 
+test('an author who reads Greek hears which image is missing', async () => {
+  storeLocale('el');
+  onTestFinished(() => localStorage.clear());
+  await drawPage(dialog());
+  for (const [failure, shown] of [
+    ['An image used by this book is missing or unreadable: quay.jpg (Η ακτή)', ': quay.jpg (Η ακτή)'],
+    ['The assigned book cover is missing or unreadable.', ': Εξώφυλλο βιβλίου'],
+  ] as const) {
+    book.mockRejectedValueOnce(new Error(failure));
+    await click(button('Εξαγωγή: Book'));
+    expect(text()).toContain(`Η εικόνα δεν είναι διαθέσιμη${shown}`);
+  }
+});
+
 test('a cancelled choice changes nothing, and a failure says what failed', async () => {
   pickExportPath.mockResolvedValueOnce(null);
   await drawPage(dialog());

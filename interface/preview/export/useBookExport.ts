@@ -17,11 +17,20 @@ const IDLE: Outcome = { status: 'idle' };
 const isFileInUse = (error: unknown): boolean =>
   /\b(EBUSY|EPERM|EACCES): .*, rename /.test(error instanceof Error ? error.message : '');
 
+/** What the host says of a missing image, with its file and a page that shows it, or of a missing cover. */
+const MISSING_IMAGE = /An image used by this book [^:]*: (.+)$|The assigned book cover /;
+
 /** Chooses the output file and exports the book. The dialog has to mount this hook anew each time it opens. */
 export function useBookExport(title: string, format: ExportFormat) {
   const t = useTranslation();
   const { showToast } = useToast();
   const text = (key: string) => t(`book.exportDialog.${key}`);
+  function reasonOf(error: unknown): string {
+    if (isFileInUse(error)) return text('fileInUse');
+    const missing = MISSING_IMAGE.exec(error instanceof Error ? error.message : '');
+    const image = missing && `${t('book.covers.unavailable')}: ${missing[1] ?? t('book.covers.heading')}`;
+    return hostSentence(error, image ?? text('couldNotComplete'));
+  }
   const [savePath, setSavePath] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<Outcome>(IDLE);
   // Counts changes of the format and the closing of the dialog. Responses to requests from before are stale.
@@ -66,10 +75,7 @@ export function useBookExport(title: string, format: ExportFormat) {
               outputPath: answer.outputPath,
             }
           : { status: 'error', message: text('failed') },
-      (error): Outcome => ({
-        status: 'error',
-        message: isFileInUse(error) ? text('fileInUse') : hostSentence(error, text('couldNotComplete')),
-      }),
+      (error): Outcome => ({ status: 'error', message: reasonOf(error) }),
     );
     if (resetsBefore !== resetCount.current) {
       // The dialog no longer shows this export, but the author still expects the file.
