@@ -98,7 +98,8 @@ function listMarkdown(list: HtmlElement): string[] {
 /** The lines of a list item. Those after the first are indented by the width of the item's marker. */
 function listItemMarkdown(item: HtmlElement, marker: string): string[] {
   const lines = itemParts(item).flatMap((part, index) => {
-    if (!Array.isArray(part)) return listMarkdown(part);
+    // Only a list that begins with 1 may follow a text directly. Other numbers would continue the text.
+    if (!Array.isArray(part)) return [...(firstNumber(part) > 1 ? [''] : []), ...listMarkdown(part)];
     const content = itemText(part);
     if (index === 0) return content.split('\n');
     // Text after a nested list needs an empty line above it. Otherwise it would continue the list's last item.

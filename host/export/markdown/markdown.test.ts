@@ -65,6 +65,11 @@ test.each([
     '<ol><li><p>a</p><ul><li>b</li></ul><p>c</p></li><li>d</li></ol>',
     '1. a\n   - b\n\n   c\n2. d',
   ],
+  [
+    'the numbers of a list that goes on below a text',
+    '<ol><li><p>a</p><ol><li>b</li></ol><p>c</p><ol start="2"><li>d</li></ol></li></ol>',
+    '1. a\n   1. b\n\n   c\n\n   2. d',
+  ],
   ['lists side by side', '<ol><li>a</li></ol><ol><li>b</li></ol>', '1. a\n\n<!-- -->\n\n1. b'],
   [
     'rules and quotations in an item',
