@@ -1,7 +1,9 @@
 import { Extension } from '@tiptap/core';
-import { Fragment, Slice } from '@tiptap/pm/model';
+import { type Node, Slice } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
+import { isWholeSceneBreak } from './sceneBreakKeys';
 
 /** Removes the layout of other programs from pasted text. Text copied from an editor stays as it is. */
 export const PastedHtml = Extension.create({
@@ -17,18 +19,29 @@ export const PastedHtml = Extension.create({
  */
 function keepEdges(slice: Slice, { state }: EditorView): Slice {
   const { openStart, openEnd } = slice;
-  if (slice.content.childCount < 2) return slice;
-  // A selection that ends right before a scene break, or begins right after its signs, has an empty one there.
-  const content = Fragment.from(
-    slice.content.content.map((node) =>
-      node.attrs.sceneBreak && node.childCount === 0 ? node.type.create() : node,
-    ),
-  );
+  const last = slice.content.childCount - 1;
+  if (last < 1) return slice;
+  const content = slice.content
+    .replaceChild(0, clearPart(slice.content.child(0)))
+    .replaceChild(last, clearPart(slice.content.child(last)));
   const { firstChild, lastChild } = content;
   const { $from, $to } = state.selection;
   const isFirstKept = openStart === 1 && ($from.parent.content.size === 0 || firstChild?.attrs.sceneBreak);
   const isLastKept = $to.parentOffset < $to.parent.content.size && lastChild?.attrs.sceneBreak;
   return new Slice(content, isFirstKept ? 0 : openStart, isLastKept ? 0 : openEnd);
+}
+
+/**
+ * A passage that was selected up to the line of a scene break has the break's formatting, and some or none of its signs.
+ * The next words that are typed would count as a scene break.
+ */
+function clearPart(block: Node): Node {
+  const { sceneBreak, sceneBreakStyle } = block.attrs;
+  const isPart =
+    sceneBreak &&
+    !isWholeSceneBreak(block) &&
+    getEditorSceneBreakText(sceneBreakStyle).includes(block.textContent);
+  return isPart ? block.type.create({ ...block.attrs, sceneBreak: false, sceneBreakStyle: null }) : block;
 }
 
 function cleanPastedHtml(html: string): string {
