@@ -138,6 +138,12 @@ test.each<[name: string, command: Command, before: string, after: string]>([
     `<p>a[</p>${TILDE.replace('~ ~', '~] ~')}`,
     '<p>a|</p>',
   ],
+  [
+    'what is deleted up to the line of a scene break leaves the break',
+    key('Delete'),
+    `<p>a<br>b[c</p><p>d</p>${TILDE.replace('~', ']~')}`,
+    '<p>a<br>b|</p><tilde>',
+  ],
   ['a page break takes the place of the selection', pageBreak, '<p>a[b]c</p>', '<p>a</p><page><p>|c</p>'],
   ['a page break leaves a paragraph to write in', pageBreak, '<p>a|</p>', '<p>a</p><page><p>|</p>'],
   [

@@ -52,6 +52,18 @@ function clearRest(tr: Transaction, from: number, to: number): void {
     tr.setNodeMarkup($from.before(), null, { ...parent.attrs, sceneBreak: false, sceneBreakStyle: null });
 }
 
+/** Puts a scene break back on its own line after the text before it was deleted, up to the start of the break. */
+function partFromText(tr: Transaction, position: number, sceneBreak: Node): void {
+  const $start = tr.doc.resolve(position);
+  const { parent, parentOffset } = $start;
+  const rest = parent.textBetween(parentOffset, parent.content.size);
+  if (isWholeSceneBreak(parent) || rest !== sceneBreak.textContent) return;
+  const { empty, head } = tr.selection;
+  if (parentOffset === 0) tr.setNodeMarkup($start.before(), sceneBreak.type, sceneBreak.attrs);
+  else tr.split(position, 1, [{ type: sceneBreak.type, attrs: sceneBreak.attrs }]);
+  if (empty && head === position) tr.setSelection(TextSelection.create(tr.doc, position));
+}
+
 /** Keeps scene breaks whole. A sentence joined with one would count as a scene break, and not as the author's words. */
 export const SceneBreakKeys = Extension.create({
   name: 'sceneBreakKeys',
@@ -76,7 +88,9 @@ export const SceneBreakKeys = Extension.create({
         // Not after undo or redo: their steps already include removing the rest of the scene break.
         if (!transactions.some((change) => change.docChanged && !isHistoryTransaction(change))) return null;
         const mapping = new Mapping(transactions.flatMap((change) => change.mapping.maps));
-        if (isWholeSceneBreak($to.parent)) clearRest(tr, mapping.map($to.pos), mapping.map($to.end()));
+        if (isWholeSceneBreak($to.parent) && !$to.sameParent($from) && $to.parentOffset === 0)
+          partFromText(tr, mapping.map($to.pos), $to.parent);
+        else if (isWholeSceneBreak($to.parent)) clearRest(tr, mapping.map($to.pos), mapping.map($to.end()));
         if (isWholeSceneBreak($from.parent))
           clearRest(tr, mapping.map($from.start(), -1), mapping.map($from.pos, -1));
         return tr.docChanged ? tr : null;
