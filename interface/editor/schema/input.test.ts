@@ -215,6 +215,25 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
   });
 });
 
+test.each([
+  ['onto a scene break', [1, 4], 18, ' six|Two.|* * *|One|On.'],
+  ['up to the line of a scene break onto it', [5, 16], 18, 'One |* * *|six|Two.||On.'],
+  ['with its scene break into a sentence', [10, 21], 5, 'One Two.|* * *|six||On.'],
+  ['to where it is', [5, 17], 6, 'One six|Two.|* * *|On.'],
+])('a passage that is dragged %s stays whole, like the break', (_, [from = 0, to = 0], target, text) => {
+  const editor = editorWith('<p>One six</p><p>Two.</p><p>* * *</p><p>On.</p>');
+  const { view } = editor;
+  editor.commands.setTextSelection({ from, to });
+  view.dragging = { slice: view.state.selection.content(), move: true };
+  view.posAtCoords = () => ({ pos: target, inside: -1, affinity: 1 });
+  view.dom.dispatchEvent(Object.assign(new MouseEvent('drop', { bubbles: true }), { dataTransfer: {} }));
+  expect(editor.getText({ blockSeparator: '|' })).toBe(text);
+  const breaks = editor.state.doc.children.filter(({ attrs }) => attrs.sceneBreak);
+  expect(breaks.map(({ textContent }) => textContent)).toEqual(['* * *']);
+  editor.commands.undo();
+  expect(editor.getText({ blockSeparator: '|' })).toBe('One six|Two.|* * *|On.');
+});
+
 test('undo does not reach back into the document that was open before', async () => {
   const { loadHtml } = await import('../document/readHtml');
   const editor = type(editorWith('<p></p>'), 'One');

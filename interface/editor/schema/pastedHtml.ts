@@ -17,7 +17,7 @@ export const PastedHtml = Extension.create({
  * The first and the last of several paragraphs join the text around the caret. Not in an empty block, where the first
  * would lose its alignment and drop cap, and not a scene break: the paragraph that it joins would become part of it.
  */
-function keepEdges(slice: Slice, { state }: EditorView): Slice {
+function keepEdges(slice: Slice, { state, dragging }: EditorView): Slice {
   const { openStart, openEnd } = slice;
   const last = slice.content.childCount - 1;
   if (last < 1) return slice;
@@ -27,7 +27,9 @@ function keepEdges(slice: Slice, { state }: EditorView): Slice {
   const { firstChild, lastChild } = content;
   const { $from, $to } = state.selection;
   const isFirstKept = openStart === 1 && ($from.parent.content.size === 0 || firstChild?.attrs.sceneBreak);
-  const isLastKept = $to.parentOffset < $to.parent.content.size && lastChild?.attrs.sceneBreak;
+  // Where a dragged passage will be dropped isn't known here.
+  const isInText = dragging !== null || $to.parentOffset < $to.parent.content.size;
+  const isLastKept = isInText && lastChild?.attrs.sceneBreak;
   return new Slice(content, isFirstKept ? 0 : openStart, isLastKept ? 0 : openEnd);
 }
 

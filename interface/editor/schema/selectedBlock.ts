@@ -17,7 +17,11 @@ export function endOfBlock(selection: Selection): number | null {
 }
 
 /** Moves the caret from a selected block, or from inside a scene break, to an empty line after it; otherwise null. */
-function moveCaretBehind({ selection, schema, tr }: EditorState): Transaction | null {
+function moveCaretBehind({
+  selection,
+  schema,
+  tr,
+}: Pick<EditorState, 'selection' | 'schema' | 'tr'>): Transaction | null {
   const end = endOfBlock(selection);
   if (end === null) return null;
   const next = tr.doc.resolve(end).nodeAfter;
@@ -48,6 +52,24 @@ export const SelectedBlock = Extension.create({
           const step = size > 0 ? moveCaretBehind(state) : null;
           if (step) dispatch(step);
           return false;
+        },
+        // Only for text: ProseMirror puts an image beside a scene break anyway.
+        handleDrop(view, { clientX: left, clientY: top }, slice, isMoved) {
+          const { doc, schema, tr, selection } = view.state;
+          const at = slice.openStart > 0 ? view.posAtCoords({ left, top })?.pos : undefined;
+          if (at === undefined) return false;
+          const $at = doc.resolve(at);
+          const isOnBreak = isWholeSceneBreak($at.parent);
+          const { from, to } = selection;
+          if (isMoved && at <= to && (isOnBreak ? $at.after() : at) >= from) return true; // released where it was
+          if (!isOnBreak) return false;
+          const step = moveCaretBehind({ selection: TextSelection.create(doc, at), schema, tr });
+          if (!step) return false;
+          step.replaceSelection(slice);
+          if (isMoved) step.deleteRange(step.mapping.map(from), step.mapping.map(to));
+          view.focus();
+          view.dispatch(step);
+          return true;
         },
         // For a dead key or an input method (IME), only moves the caret: the browser itself inserts the text there. A line
         // break would replace the block.
