@@ -8,6 +8,7 @@ import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { AuthorImage } from './authorImage';
 import { CaretParagraph } from './caretParagraph';
 import { EditorHighlightColor, EditorTextColor } from './colors';
+import { DragToOtherField } from './dragToOtherField';
 import { EscapeKey } from './escapeKey';
 import { MarkdownInput, TextKit, withMarkdown } from './markdownInput';
 import { EditorPageBreak } from './pageBreak';
@@ -95,6 +96,7 @@ export function createRichTextExtensions(
     EscapeKey,
     CaretParagraph,
     SelectedBlock,
+    DragToOtherField,
     ...(options.additionalExtensions ?? []),
     Placeholder.configure({ placeholder: options.placeholder ?? '' }),
   ];
