@@ -26,6 +26,21 @@ test.each([
   expect(blocks.join(' ').trim()).toBe(left);
 });
 
+test('what another program drops into a note deletes nothing in the chapter where a passage was moved before', async () => {
+  const [chapter, note] = [editorWith('<p>One</p>'), editorWith('')];
+  const { view } = chapter;
+  document.body.append(view.dom.parentElement ?? view.dom);
+  view.posAtCoords = () => null;
+  note.view.posAtCoords = () => null;
+  send(view.dom, 'dragstart');
+  send(view.dom, 'drop');
+  await Promise.resolve();
+  chapter.commands.setTextSelection({ from: 1, to: 4 });
+  send(note.view.dom, 'drop');
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  expect(chapter.getText()).toBe('One');
+});
+
 test('a passage that is dragged into a plain field, such as the search, stays in the text', () => {
   const event = new InputEvent('beforeinput', { inputType: 'deleteByDrag', cancelable: true });
   editorWith('<p>One</p>').view.dom.dispatchEvent(event);

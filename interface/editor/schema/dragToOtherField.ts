@@ -32,6 +32,10 @@ export const DragToOtherField = Extension.create({
           },
           drop(view, { ctrlKey, altKey }) {
             if (source?.dragging && source !== view) selectDragged(source, ctrlKey || altKey);
+            source = null;
+            // The browser sends none if the drop has removed the dragged text from its place. For Tiptap the drag would go
+            // on: at the next drop, even from another program, it would delete what is selected by then.
+            queueMicrotask(() => window.dispatchEvent(new Event('dragend')));
           },
         },
       },
