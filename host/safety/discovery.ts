@@ -14,6 +14,7 @@ import {
 import { readConfigFile } from './registry';
 import { runInWorker } from './runInWorker';
 import {
+  areBackupsThere,
   EMPTY_SIGNALS,
   entriesOf,
   evaluateWorkspaceDataSignals,
@@ -42,7 +43,7 @@ export type WorkspaceDiscoveryDecision = { reasonCode: string; reasonDetail: str
 /** Evaluates what a folder holds. An existing one is read in a worker thread: a large library would block the host. */
 export async function toCandidate(id: string, workspacePath: string): Promise<WorkspaceCandidate> {
   const evaluation = existsWithoutHanging(workspacePath)
-    ? await runInWorker('evaluateWorkspaceDataSignals', workspacePath)
+    ? await runInWorker('evaluateWorkspaceDataSignals', workspacePath, await areBackupsThere(workspacePath))
     : await evaluateWorkspaceDataSignals(workspacePath);
   return { ...evaluation, id, path: normalizePath(workspacePath) };
 }

@@ -50,7 +50,7 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
   for (const { id, path } of recoveryFolders(userDataPath)) {
     const { state, hasUserData, signals, error, path: resolved } = await toCandidate(id, path);
     const label = String(names[normalizeWorkspacePath(resolved)] ?? '').trim() || basename(resolved);
-    const backups = existsWithoutHanging(resolved) ? await listBackups(resolved) : [];
+    const backups = existsWithoutHanging(join(resolved, 'backups')) ? await listBackups(resolved) : [];
     const mtime = existsWithoutHanging(resolved) ? modifiedAt(resolved) : null;
     const isBeingCopied =
       state === 'corrupted' && (await isArriving(databaseFilePath(resolved)).catch(() => false));
