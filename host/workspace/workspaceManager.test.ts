@@ -87,12 +87,18 @@ test('deleting a workspace leaves what else is in its folder', async () => {
     'media/map.png',
     'backups/monday.db',
   ];
-  for (const name of [...own, 'thesis.docx', '~$thesis.docx', 'Poems/lorewick.db']) {
+  for (const name of [
+    ...own,
+    'thesis.docx',
+    '~$thesis.docx',
+    'Poems/lorewick.db',
+    'backups-2019/plot.docx',
+  ]) {
     await mkdir(dirname(join(folder, name)), { recursive: true });
     await writeFile(join(folder, name), 'x');
   }
   await manager.deleteWorkspacePath(folder);
-  expect((await readdir(folder)).sort()).toEqual(['Poems', 'thesis.docx', '~$thesis.docx']);
+  expect((await readdir(folder)).sort()).toEqual(['Poems', 'backups-2019', 'thesis.docx', '~$thesis.docx']);
   expect(await readdir(join(folder, 'Poems'))).toEqual(['lorewick.db']);
 });
 

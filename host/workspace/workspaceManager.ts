@@ -205,7 +205,7 @@ export class WorkspaceManager {
 
 /** What belongs to a workspace beside `NATIVE_ENTRIES`: logs, backups, and the working files of the host and SQLite. */
 const OTHER_ENTRIES =
-  /^(logs|backups(-.*)?|lorewick\.db-.*|\.{1,2}(lorewick|restore|native|media-import|new-workspace)[-.].*)$/;
+  /^(logs|backups(-\d{4}-\d\d-\d\dT.*)?|lorewick\.db-.*|\.{1,2}(lorewick|restore|native|media-import|new-workspace)[-.].*)$/;
 
 const belongsToWorkspace = (name: string): boolean =>
   [...NATIVE_ENTRIES, NATIVE_MANIFEST_FILE].includes(name) || OTHER_ENTRIES.test(name);
