@@ -13,7 +13,7 @@ import { projectIds } from '../safety/bundle';
 import { copyBundle, sealNativeDirectory, writeAuthorState } from '../safety/bundleBuilding';
 import { missingAssets, stripLegacyCredentials } from '../safety/bundleDatabase';
 import { NATIVE_FOLDERS, NATIVE_STATE_FILE } from '../safety/bundleRules';
-import { copyNativeEntries, loadFile } from '../safety/files';
+import { copyNativeEntries, fingerprint, loadFile } from '../safety/files';
 import { OLD_DIR_PREFIX, type RestoreJournal, STAGING_DIR_PREFIX, writePhase } from '../safety/journal';
 import { DB_NAME, databaseFilePath } from '../safety/paths';
 import { rebaseNativeDatabase } from '../safety/rebase';
@@ -92,6 +92,7 @@ async function prepareStage(
     clearDanglingReferences(db, imageColumns);
     rebaseNativeDatabase(db, sourceRoot, workspacePath);
     // Only now, because a text may also have a picture of this workspace, pasted into the one that was backed up.
+    await takeFromWorkspace(missingAssets(db, stagingPath, workspacePath), journal);
     missing = missingAssets(db, stagingPath, workspacePath);
     // The settings file has a later version of the author's preferences.
     if (settings) db.run("DELETE FROM workspace_settings WHERE key = 'portable_author_preferences_v1'");
@@ -109,6 +110,22 @@ async function prepareStage(
   if (settings) await writeAuthorState(stagingPath, settings);
   await sealNativeDirectory(stagingPath, workspacePath, 'backup', missing);
   return writePhase(journal, 'stage-verified');
+}
+
+/**
+ * Copies pictures that a backup lacks, but the workspace still has. They may have been unreadable on the day of the
+ * backup, as those that are only in the cloud while the computer is offline.
+ */
+async function takeFromWorkspace(names: string[], { stagingPath, workspacePath }: RestoreJournal) {
+  for (const name of names) {
+    const copy = join(stagingPath, name);
+    try {
+      await fingerprint(join(workspacePath, name)); // fails if the picture still can't be read: then it stays in place
+      await copyDurably(join(workspacePath, name), copy);
+    } catch {
+      await rm(copy, { force: true });
+    }
+  }
 }
 
 /** Reads the author's settings in a staged backup. Damaged ones are deleted, because they would fail the restore. */
