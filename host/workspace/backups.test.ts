@@ -514,6 +514,18 @@ test('An old backup that is imported does not count as the newest', async ({ ws 
   expect(backups[0]).toEqual(backup);
 });
 
+test('An old workspace that was copied and is imported does not count as the newest backup', async ({
+  ws,
+}) => {
+  await writeLibrary(ws, outside);
+  const copy = newFolder();
+  cpSync(ws.workspacePath, copy, { recursive: true });
+  const written = new Date('2023-05-01T10:20:30Z');
+  utimesSync(join(copy, 'lorewick.db'), written, written);
+  for (const chosen of [copy, join(copy, 'lorewick.db')])
+    expect((await ws.importBackup(chosen)).backup?.createdAt).toBe(written.toISOString());
+});
+
 test('The list shows whole backups only, with all that they hold', async ({ ws }) => {
   const { backup } = await ws.createBackup();
   const backups = join(ws.workspacePath, 'backups');
