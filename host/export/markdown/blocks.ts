@@ -97,9 +97,14 @@ function listMarkdown(list: HtmlElement): string[] {
 
 /** The lines of a list item. Those after the first are indented by the width of the item's marker. */
 function listItemMarkdown(item: HtmlElement, marker: string): string[] {
-  const lines = itemParts(item).flatMap((part, index) => {
-    // Only a list that begins with 1 may follow a text directly. Other numbers would continue the text.
-    if (!Array.isArray(part)) return [...(firstNumber(part) > 1 ? [''] : []), ...listMarkdown(part)];
+  const lines = itemParts(item).flatMap((part, index, parts) => {
+    if (!Array.isArray(part)) {
+      // Only a list that begins with 1 may follow a text directly: other numbers would continue the text. Where there is
+      // none, an empty line would end the item.
+      const above = parts[index - 1];
+      const isApart = firstNumber(part) > 1 && !(Array.isArray(above) && itemText(above) === '');
+      return isApart ? ['', ...listMarkdown(part)] : listMarkdown(part);
+    }
     const content = itemText(part);
     if (index === 0) return content.split('\n');
     // Text after a nested list needs an empty line above it. Otherwise it would continue the list's last item.

@@ -70,6 +70,11 @@ test.each([
     '<ol><li><p>a</p><ol><li>b</li></ol><p>c</p><ol start="2"><li>d</li></ol></li></ol>',
     '1. a\n   1. b\n\n   c\n\n   2. d',
   ],
+  [
+    'a list that goes on in an item without a text',
+    '<ul><li><p></p><ol start="2"><li>a</li></ol></li></ul>',
+    '-\n  2. a',
+  ],
   ['lists side by side', '<ol><li>a</li></ol><ol><li>b</li></ol>', '1. a\n\n<!-- -->\n\n1. b'],
   [
     'rules and quotations in an item',
