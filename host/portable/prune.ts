@@ -44,8 +44,8 @@ export function pruneOldRevisions(db: Database): number {
   const revisions = count('document_revisions');
   const others = spec
     .filter(({ table }) => table !== 'document_revisions')
-    // A text or picture takes three files, as each revision does, most other records two.
-    .map(({ table }) => count(table) * (['documents', 'media_assets'].includes(table) ? 3 : 2))
+    // Each record takes up to three files, as a revision does, but a mere connection two.
+    .map(({ table, folder }) => count(table) * (folder.startsWith('Connections') ? 2 : 3))
     .reduce((sum, files) => sum + files, archivedActivities(db).length * 3);
   const room = Math.max(0, Math.floor((MOST_FILES - others) / 3));
   if (revisions <= room) return 0;

@@ -2,7 +2,7 @@ import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, rmSync, wri
 import { basename, dirname, join } from 'node:path';
 import { describe, expect } from 'vitest';
 import { tamper } from '../database/testWorkspace';
-import { MANIFEST_PATH } from './format';
+import { LIMIT, MANIFEST_PATH } from './format';
 import { pruneOldRevisions } from './prune';
 import { deleteSome, NO_PREFERENCES, readManifest, test } from './testWorkspaces';
 import { exportPortableMarkdown } from './writer';
@@ -71,6 +71,18 @@ test('of more revisions than a folder can hold, the newest of each text remain',
       Array.from({ length: 16_001 - leftOut }, (_, at) => String(at + leftOut)),
     );
     expect(leftOut).toBeGreaterThan(20);
+  });
+});
+
+test('revisions leave space for the three files of each formatted quote', async ({ ws }) => {
+  await ws.withPortableSnapshot((db) => {
+    const add = (count: number, record: string) =>
+      db.run(
+        `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${count}) INSERT INTO ${record} FROM n`,
+      );
+    add(15_000, `document_revisions SELECT i, 'chapter', 'p', '', '', 0, ''`);
+    add(1800, `reference_entries SELECT i, 'quote', '', '', '', '', '', 0, '', '', '', '', 'html'`);
+    expect(15_000 - pruneOldRevisions(db) + 1800).toBeLessThan(LIMIT.files / 3);
   });
 });
 
