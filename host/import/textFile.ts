@@ -45,7 +45,8 @@ export const separateIndented = (markdown: string): string =>
  * Whether much of a text is in lines of several sentences that are longer than those that editors wrap. Then each line is
  * a paragraph. It may be less than half of the text, because the lines of a dialogue are short.
  */
-export const isUnwrapped = (text: string): boolean => shareOf(/^(?=.{200}).*[.!?…].{20}.*/gm, text) > 0.25;
+export const isUnwrapped = (text: string): boolean =>
+  shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25;
 
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);
