@@ -22,6 +22,7 @@ import type { LibraryNotice } from '../../shared/records';
 import {
   forbid,
   hangBehind,
+  leaveNoRoomFor,
   refuseColons,
   refusePermissions,
   refuseToMove,
@@ -766,6 +767,18 @@ describe('a restore that fails', () => {
     await expect(ws.restoreBackup({ backupPath: backup.path })).rejects.toThrow('ENOSPC');
     expect(backupsOf(ws)).toEqual([basename(backup.path)]);
     await ws.createProject({ name: 'second' });
+  });
+
+  test('for want of room for a picture that the backup lacks leaves the picture where it is', async ({
+    ws,
+  }) => {
+    await writeLibrary(ws, outside);
+    const before = readLibrary(ws);
+    const { backup } = await ws.createBackup();
+    rmSync(join(backup.path, 'media'), { recursive: true });
+    leaveNoRoomFor(/\.restore-staging-.*media/);
+    await expect(ws.restoreBackup({ backupPath: backup.path })).rejects.toThrow('ENOSPC');
+    expect(readLibrary(ws)).toEqual(before);
   });
 
   test('for want of room takes none from a library that does not open either', async ({ ws }) => {

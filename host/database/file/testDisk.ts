@@ -102,6 +102,12 @@ export function refuseColons(folder: string): void {
   refuse('writeFile', 'EINVAL', isRefused);
 }
 
+/** Simulates a disk that is too full for copies whose path matches `pattern`. */
+export function leaveNoRoomFor(pattern: RegExp): void {
+  refuse('copyFile', 'ENOSPC', (_, to = '') => pattern.test(to));
+  refuse('writeFile', 'ENOSPC', (path = '') => pattern.test(path));
+}
+
 /** Simulates a network folder that the desktop has mounted: `copyFile` fails there, because it sets permissions. */
 export const refusePermissions = (folder: string): void =>
   refuse('copyFile', 'ENOTSUP', (_, to = '') => to.startsWith(folder));
