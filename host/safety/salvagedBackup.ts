@@ -39,7 +39,7 @@ export async function salvageBackup(backupPath: string): Promise<SalvagedBackup>
   if (isFolder) await nativeEntries(backupPath, [...NATIVE_ENTRIES, NATIVE_MANIFEST_FILE]);
   return withSalvagedDatabase(backupPath, async (db, missing) => {
     const lost = isFolder ? (await findLosses(backupPath, db, backupPath)).lost : [];
-    return { projects: projectIds(db), texts: textVersions(db), lost: [...missing, ...lost] };
+    return { projects: projectIds(db), texts: textVersions(db), lost: [...missing, ...titlesOf(db, lost)] };
   });
 }
 
@@ -78,7 +78,7 @@ interface Losses {
   sourceRoot: string;
   /** Relative paths of files that are missing or have changed since the backup was made. */
   changed: string[];
-  /** The titles of the pictures and documents whose files are missing or have changed. */
+  /** The pictures and documents among them, without those that were already missing when the backup was made. */
   lost: string[];
 }
 
@@ -94,7 +94,7 @@ export async function findLosses(root: string, db: Database, ownRoot: string): P
   const lost = [...new Set([...changed, ...missing])].filter(
     (name) => name !== DB_NAME && name !== NATIVE_STATE_FILE && !manifest?.missing?.includes(name),
   );
-  return { sourceRoot, changed, lost: titlesOf(db, lost) };
+  return { sourceRoot, changed, lost };
 }
 
 /** The titles of the records that files belong to. Files of covers and imported articles are named by document ids. */

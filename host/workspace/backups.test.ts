@@ -439,6 +439,18 @@ test('A restore keeps a picture that its backup lacks, because it could not be r
   expect(readLibrary(ws)).toEqual(expected);
 });
 
+test('A restore names no picture as lost that the workspace still has', async ({ ws }) => {
+  await writeLibrary(ws, outside);
+  const expected = readLibrary(ws);
+  const { backup } = await ws.createBackup();
+  rmSync(join(backup.path, 'media'), { recursive: true });
+  const notices: LibraryNotice[] = [];
+  ws.onNotice = (notice) => notices.push(notice);
+  await ws.restoreBackup({ backupPath: backup.path });
+  expect(readLibrary(ws)).toEqual(expected);
+  expect(notices).toEqual([]);
+});
+
 test('A library opens and saves although its backups are on a network drive that has gone off', async ({
   ws,
 }) => {
@@ -656,6 +668,8 @@ describe('a damaged backup gives back all that is left of it, and says what it l
     const notices: object[] = [];
     ws.onNotice = (notice) => notices.push(notice);
     await tamper(ws, 'DELETE FROM documents');
+    for (const folder of ['media', 'covers', 'imports'])
+      rmSync(join(ws.workspacePath, folder), { recursive: true });
     await ws.restoreBackup({ backupPath: backup.path });
     expect(notices).toEqual(expected.map((notice) => ({ ...notice, path: backup.path })));
     expect(ws.database.number("SELECT count(*) FROM documents WHERE title = 'first'")).toBe(2);
@@ -678,7 +692,7 @@ test('All that a damaged backup has lost can be read beside it', async ({ ws }) 
        SELECT i, 'sea', 'Picture ' || i, '${media}/' || i || '.png', '2024', '2024' FROM n`,
   );
   const { backup } = await ws.createBackup();
-  rmSync(join(backup.path, 'media'), { recursive: true });
+  for (const folder of [backup.path, ws.workspacePath]) rmSync(join(folder, 'media'), { recursive: true });
   const notices: LibraryNotice[] = [];
   ws.onNotice = (notice) => notices.push(notice);
   await ws.restoreBackup({ backupPath: backup.path });

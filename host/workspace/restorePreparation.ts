@@ -17,7 +17,7 @@ import { copyNativeEntries, fingerprint, loadFile } from '../safety/files';
 import { OLD_DIR_PREFIX, type RestoreJournal, STAGING_DIR_PREFIX, writePhase } from '../safety/journal';
 import { DB_NAME, databaseFilePath } from '../safety/paths';
 import { rebaseNativeDatabase } from '../safety/rebase';
-import { findLosses, withSalvagedDatabase } from '../safety/salvagedBackup';
+import { findLosses, titlesOf, withSalvagedDatabase } from '../safety/salvagedBackup';
 import { initialize } from './opening';
 import { getWorkspaceSnapshot } from './snapshot';
 
@@ -75,7 +75,6 @@ async function prepareStage(
     ...(await findLosses(stagingPath, db, workspacePath)),
     projects: projectIds(db),
   }));
-  if (lost.length > 0) notify({ kind: 'files-lost', missing: lost });
   const settings = await takeAuthorState(stagingPath, projects);
   const staged = new WorkspaceDatabase(stagingPath);
   let isLossReported = false;
@@ -95,6 +94,8 @@ async function prepareStage(
     const absent = missingAssets(db, stagingPath, workspacePath);
     const found = await takeFromWorkspace(absent, journal);
     missing = absent.filter((name) => !found.has(name));
+    const stillLost = lost.filter((name) => !found.has(name));
+    if (stillLost.length > 0) notify({ kind: 'files-lost', missing: titlesOf(db, stillLost) });
     // The settings file has a later version of the author's preferences.
     if (settings) db.run("DELETE FROM workspace_settings WHERE key = 'portable_author_preferences_v1'");
     await staged.persist();
