@@ -9,7 +9,7 @@ import { isResponsive, WAKING_MS } from '../database/registry/unresponsiveFolder
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { copyBundle } from '../safety/bundleBuilding';
 import { BACKUP_DIR_PREFIX, bundleDirFor, IMPORTED_PREFIX } from '../safety/journal';
-import { BACKUP_EXT, isOccupied } from '../safety/paths';
+import { BACKUP_EXT, DB_NAME, isOccupied } from '../safety/paths';
 import { resetWorkspaceForImport } from '../safety/reset';
 import { runInWorker } from '../safety/runInWorker';
 import { type SalvagedBackup, titlesOf } from '../safety/salvagedBackup';
