@@ -493,6 +493,11 @@ describe('files', () => {
     expect(await docxToHtml(path)).toBe('<p>a</p><p>b</p><p>c</p><p></p><p>d</p><p>e</p>');
   });
 
+  test('a chapter has no name for links in its title', async () => {
+    const { items } = await analyzeManuscriptFile(file('linked.md', '# **Chapter 1** {#chapter-1}\n\n{#a}'));
+    expect(items).toMatchObject([{ title: 'Chapter 1', content: '<p>{#a}</p>' }]);
+  });
+
   test('scenes stay apart that an ornament separates', async () => {
     const picture =
       '<w:r><w:drawing><wp:inline xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing"><a:graphic xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><a:graphicData><pic:pic xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:blipFill><a:blip xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:embed="picture"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>';

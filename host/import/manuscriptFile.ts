@@ -5,7 +5,7 @@ import { isTooLong, MOST_CHAPTERS, TOO_LONG } from './longestText';
 import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
 import { hasWords, withSceneGaps } from './sceneGaps';
-import { separateIndented, withoutFrontMatter } from './textFile';
+import { toPlainMarkdown } from './textFile';
 import { BLANK_LINE, readWordFile } from './wordFile';
 
 type ManuscriptFormat = 'docx' | 'md';
@@ -47,7 +47,7 @@ function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   // Remove embedded images before checking the length: a few photographs can be longer than the text of a book.
   // Short data URLs stay: they may be part of a text about them.
   const withoutImages = source.replace(IMAGE_URL, (url) => (url.length > 1000 ? 'data:,' : url));
-  const text = separateIndented(withoutFrontMatter(withoutImages));
+  const text = toPlainMarkdown(withoutImages);
   if (isTooLong(text)) throw new Error(TOO_LONG);
   const hasImages = /!\[[^[\]]*\][([]|<img\b/i.test(text);
   return planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);

@@ -23,7 +23,7 @@ function decode(bytes: Buffer): string {
 }
 
 /** Removes the front matter: settings that many programs write at the beginning of a Markdown file. */
-export const withoutFrontMatter = (markdown: string): string =>
+const withoutFrontMatter = (markdown: string): string =>
   markdown.replace(/^---[ \t]*\r?\n(?:[\w-]+:.*\r?\n(?:(?:[ \t]|- ).*\r?\n)*)+---[ \t]*(?:\r?\n|$)/, '');
 
 /** How much of a text is in lines like these, from 0 to 1. */
@@ -36,7 +36,7 @@ const ITEM = /^(?:[-*+]|\d+[.)])[ \t](?![-*][ \t]).*(?:\s*\n(?: {4}|\t).*)*/gm;
 const INDENTED = /^(?: {4}|\t).*(?:\r?\n\S.*)*[.!?…—]["'”’»*_]*[ \t]*$/gm;
 
 /** Separates paragraphs of which only an indentation shows the beginning. Markdown would join them, as text or as code. */
-export const separateIndented = (markdown: string): string =>
+const separateIndented = (markdown: string): string =>
   shareOf(INDENTED, markdown.replace(ITEM, '')) > 0.5
     ? markdown.replace(/^(?: {4}|\t)[ \t]*(?=\S)/gm, '\n')
     : markdown;
@@ -47,6 +47,13 @@ export const separateIndented = (markdown: string): string =>
  */
 export const isUnwrapped = (text: string): boolean =>
   shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25;
+
+/** The name that Google Docs writes behind a heading to which its table of contents leads: "# Ebb {#ebb}". */
+const HEADING_NAME = /^(#.*)\{#[^\s{}]+\}[ \t]*$/gm;
+
+/** Rewrites what Markdown files of other programs have and readers of Markdown would misread. */
+export const toPlainMarkdown = (markdown: string): string =>
+  separateIndented(withoutFrontMatter(markdown).replace(HEADING_NAME, '$1'));
 
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);
