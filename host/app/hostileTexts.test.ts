@@ -45,6 +45,8 @@ const TEXTS: [read: (text: string) => unknown, start: string, part: string, end?
   [toPlainMarkdown, '---\na:\n', '    b\n'],
   [toPlainMarkdown, '', '\ta\nb\n'],
   [toPlainMarkdown, '- a', '\n'],
+  [toPlainMarkdown, 'a.', '\n'],
+  [toPlainMarkdown, 'a.\n', ' '],
   [markdownBlocks, '', '<!-- a\n'],
   [portableName, 'a', '.', 'b'],
   [sanitizeExportFileName, 'a', '.', 'b'],

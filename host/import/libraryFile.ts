@@ -5,7 +5,7 @@ import { isSystemFile } from '../safety/bundleRules';
 import { docxToHtml } from './docx';
 import { isTooLong, TOO_LONG } from './longestText';
 import { pdfToHtml } from './pdf';
-import { readTextFile, toPlainMarkdown } from './textFile';
+import { readTextFile, showSceneGaps, toPlainMarkdown } from './textFile';
 import { markdownToHtml, textToHtml } from './textHtml';
 
 interface FileKind {
@@ -30,7 +30,10 @@ const FILE_KINDS: ReadonlyMap<string, FileKind> = new Map([
       advice: SAVE_AS_UTF8,
     },
   ],
-  ['.txt', { sourceType: 'text', toHtml: fromText((text) => textToHtml(text)), advice: SAVE_AS_UTF8 }],
+  [
+    '.txt',
+    { sourceType: 'text', toHtml: fromText((text) => textToHtml(showSceneGaps(text))), advice: SAVE_AS_UTF8 },
+  ],
   ['.docx', { sourceType: 'docx', toHtml: docxToHtml, advice: notA('Word document') }],
   ['.pdf', { sourceType: 'pdf', toHtml: pdfToHtml, advice: notA('PDF file') }],
 ]);

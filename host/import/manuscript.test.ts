@@ -7,6 +7,7 @@ import { afterAll, describe, expect, test } from 'vitest';
 import { docxToHtml } from './docx';
 import { readHeading } from './headings';
 import { htmlBlocks, type ImportBlock } from './htmlBlocks';
+import { convertFiles } from './libraryFile';
 import { analyzeManuscriptFile } from './manuscriptFile';
 import { planManuscriptImport, withOpeningTitle } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
@@ -496,6 +497,25 @@ describe('files', () => {
   test('a chapter has no name for links in its title', async () => {
     const { items } = await analyzeManuscriptFile(file('linked.md', '# **Chapter 1** {#chapter-1}\n\n{#a}'));
     expect(items).toMatchObject([{ title: 'Chapter 1', content: '<p>{#a}</p>' }]);
+  });
+
+  test.each([
+    [
+      'more empty lines than usual separate',
+      'Ebb.\n\n“Neap.”\r\n\r\n \r\n“Fog.”\n\n“Rain.”\n\n“Wind.”\n\n\nSea',
+      ['Ebb.', '“Neap.”', '', '“Fog.”', '“Rain.”', '“Wind.”', 'Sea'],
+    ],
+    [
+      'an empty line separates',
+      `${LONG}\n${LONG}\n\n${LONG}\n${LONG}\n${LONG}`,
+      [LONG, LONG, '', LONG, LONG, LONG],
+    ],
+  ])('scenes of a text file stay apart that only %s', async (_, source, lines) => {
+    const html = lines.map((line) => `<p>${line}</p>`).join('\n');
+    const paths = ['md', 'txt'].map((type) => file(`scenes.${type}`, source));
+    expect((await analyzeManuscriptFile(paths[0] ?? '')).fallbackContent).toBe(html);
+    const converted = await convertFiles(paths, () => {});
+    expect(converted.map(({ content }) => content.replaceAll('<br>', '</p>\n<p>'))).toEqual([html, html]);
   });
 
   test('scenes stay apart that an ornament separates', async () => {

@@ -48,12 +48,29 @@ const separateIndented = (markdown: string): string =>
 export const isUnwrapped = (text: string): boolean =>
   shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25;
 
+/** What separates a sentence from speech or a longer line. A short line may be a title, and needs no empty line above. */
+const GAP =
+  /(?<=[\p{STerm}…—][\p{Pe}\p{Pf}"'*_]{0,4})\s+(?=[*_…]*(?:[\p{Pi}„「"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}].{40}))/gu;
+
+/**
+ * Writes "&nbsp;" between scenes that only more empty lines separate than most paragraphs: one if most have none between
+ * them, else several. Otherwise these scenes would be joined.
+ */
+export function showSceneGaps(text: string): string {
+  const lineEnds = (gap: string) => gap.split('\n').length - 1;
+  const gaps = (text.match(GAP) ?? []).map(lineEnds);
+  const count = (least: number) => gaps.filter((gap) => gap >= least).length;
+  const areRare = (least: number) => count(least) * 3 < count(least - 1);
+  const least = isUnwrapped(text) && areRare(2) ? 2 : 3;
+  return areRare(least) ? text.replace(GAP, (gap) => (lineEnds(gap) < least ? gap : '\n\n&nbsp;\n\n')) : text;
+}
+
 /** The name that Google Docs writes behind a heading to which its table of contents leads: "# Ebb {#ebb}". */
 const HEADING_NAME = /^(#.*)\{#[^\s{}]+\}[ \t]*$/gm;
 
 /** Rewrites what Markdown files of other programs have and readers of Markdown would misread. */
 export const toPlainMarkdown = (markdown: string): string =>
-  separateIndented(withoutFrontMatter(markdown).replace(HEADING_NAME, '$1'));
+  showSceneGaps(separateIndented(withoutFrontMatter(markdown).replace(HEADING_NAME, '$1')));
 
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);

@@ -1,6 +1,6 @@
 import { parse } from 'node:path';
 import { escapeHtml } from '../../shared/text/plainText';
-import { breakOfLine } from './htmlBlocks';
+import { breakOfLine, EMPTY_LINE } from './htmlBlocks';
 import { isUnwrapped } from './textFile';
 
 /**
@@ -55,7 +55,9 @@ export const textToHtml = (text: string, escapeMarks: (text: string) => string =
     .split(/\n\s*\n/)
     .map((paragraph) => paragraph.trim())
     .filter(Boolean)
-    .map((paragraph) => `<p>${escapeMarks(paragraph).replaceAll('\n', '<br>')}</p>`)
+    .map((paragraph) =>
+      paragraph === '&nbsp;' ? EMPTY_LINE.html : `<p>${escapeMarks(paragraph).replaceAll('\n', '<br>')}</p>`,
+    )
     .join('\n');
 
 export const titleFromFilePath = (filePath: string): string =>
