@@ -169,6 +169,7 @@ plainTest.each([
     '<h1>Title</h1>\n<p>two lines</p>\n<ul><li>one</li><li><strong>two</strong></li></ul>\n<p>end</p>',
   ],
   ['#### Four', '<p>#### Four</p>'],
+  ['*Red  \r\nas* rust  \nor\nrope  \n# Sea  ', '<p><em>Red<br>as</em> rust<br>or rope</p>\n<h1>Sea</h1>'],
   [
     'one\n&nbsp;\n#\n* two',
     '<p>one</p>\n<p></p>\n<p data-scene-break="true" data-scene-break-style="asterisk">* * *</p>\n<ul><li>two</li></ul>',
