@@ -7,7 +7,7 @@ import type { PendingInsertion } from '../../session/store';
 import { readHtml } from '../document/readHtml';
 import { readText, type TextRange, validateRewriteReplacement } from '../document/rewrite';
 import type { SaveSession } from '../saving/saveSession';
-import { endOfBlock } from '../schema/selectedBlock';
+import { besideBlock } from '../schema/selectedBlock';
 import type { EditorPanelProperties } from './EditorPanel';
 
 /** Inserts the assistant's texts once their document is open. A rewrite is dropped if another document is open. */
@@ -59,7 +59,7 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
     if (!validation.ok) return false;
   }
   // A selected image or break isn't replaced: the author may not have noticed that it is selected.
-  const hasPassage = !selected.empty && endOfBlock(selected) === null;
+  const hasPassage = !selected.empty && besideBlock(selected) === null;
   const range = selection ? within(doc, selection) : hasPassage ? selected : endOf(doc);
   // The assistant got only the words of the passage. Its images follow the new ones.
   const images: Node[] = [];

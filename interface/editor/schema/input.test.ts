@@ -87,6 +87,13 @@ test('a line break leaves a selected block, and begins a line after it', () => {
   expect(serializeRichTextHtml(type(editor, 'on'))).toBe('<hr><p>on</p><p>b</p>');
 });
 
+test('what is typed after the paragraph above a scene break was deleted stays above the break', () => {
+  const editor = editorWith('<p>One</p><p>Two</p><p>* * *</p><p>On.</p>');
+  editor.commands.setTextSelection({ from: 6, to: 11 });
+  editor.commands.deleteSelection();
+  expect(type(editor, 'New').getText({ blockSeparator: '|' })).toBe('One|New|* * *|On.');
+});
+
 test('Ctrl+Z gives back what was typed before it takes it away', () => {
   const editor = type(editorWith('<p>a </p>'), '');
   editor.commands.setTextSelection(3);

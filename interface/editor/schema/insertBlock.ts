@@ -1,11 +1,11 @@
 import { type CommandProps, getNodeType } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
-import { endOfBlock } from './selectedBlock';
+import { besideBlock } from './selectedBlock';
 
 /**
  * Replaces the selection with a block without text: an image, a page break or a separator. A selected image or break,
- * or a scene break with the caret in it, isn't replaced, but followed by the block. The caret moves into the text after
+ * or a scene break with the caret in it, isn't replaced: the block goes beside it. The caret moves into the text after
  * it, so that the author can go on writing.
  */
 export const insertBlock =
@@ -13,9 +13,9 @@ export const insertBlock =
   ({ tr, dispatch }: CommandProps): boolean => {
     if (!dispatch) return true;
     const block = createNode();
-    const behind = endOfBlock(tr.selection);
-    if (behind === null) tr.replaceSelectionWith(block, false);
-    else tr.insert(behind, block);
+    const beside = besideBlock(tr.selection);
+    if (beside === null) tr.replaceSelectionWith(block, false);
+    else tr.insert(beside, block);
     const end = endOf(block, tr.doc);
     if (end === null) return false;
     const next = tr.doc.resolve(end).nodeAfter;

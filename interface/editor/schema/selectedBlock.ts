@@ -9,31 +9,35 @@ import {
 } from '@tiptap/pm/state';
 import { isWholeSceneBreak } from './sceneBreakKeys';
 
-/** The end of a selected image or break, or of the scene break around the caret; otherwise null. */
-export function endOfBlock(selection: Selection): number | null {
+/**
+ * The place for text beside a selected image or break, or the scene break around the caret; otherwise null. It is after
+ * the block, but before a scene break with the caret at its start, where deleting the paragraph above leaves it.
+ */
+export function besideBlock(selection: Selection): number | null {
   if (selection instanceof NodeSelection) return selection.node.isAtom ? selection.to : null;
   const { $from, empty } = selection;
-  return empty && isWholeSceneBreak($from.parent) ? $from.after() : null;
+  if (!empty || !isWholeSceneBreak($from.parent)) return null;
+  return $from.parentOffset === 0 ? $from.before() : $from.after();
 }
 
-/** Moves the caret from a selected block, or from inside a scene break, to an empty line after it; otherwise null. */
-function moveCaretBehind({
+/** Moves the caret from a selected block, or from inside a scene break, to an empty line beside it; otherwise null. */
+function moveCaretBeside({
   selection,
   schema,
   tr,
 }: Pick<EditorState, 'selection' | 'schema' | 'tr'>): Transaction | null {
-  const end = endOfBlock(selection);
-  if (end === null) return null;
-  const next = tr.doc.resolve(end).nodeAfter;
+  const at = besideBlock(selection);
+  if (at === null) return null;
+  const next = tr.doc.resolve(at).nodeAfter;
   const isFree = next?.isTextblock && next.content.size === 0;
-  if (!isFree) tr.insert(end, getNodeType('paragraph', schema).create());
-  return tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView();
+  if (!isFree) tr.insert(at, getNodeType('paragraph', schema).create());
+  return tr.setSelection(TextSelection.create(tr.doc, at + 1)).scrollIntoView();
 }
 
 /**
  * Text typed or pasted while an image or break is selected doesn't replace it, but goes into the line after it: authors
  * may not have noticed the selection, e.g. after using the arrow keys. Text typed or pasted inside a scene break also
- * goes into the line after it.
+ * goes into a line beside it.
  */
 export const SelectedBlock = Extension.create({
   name: 'selectedBlock',
@@ -43,13 +47,13 @@ export const SelectedBlock = Extension.create({
     new Plugin({
       props: {
         handleTextInput({ state, dispatch }, _from, _to, text) {
-          const step = moveCaretBehind(state);
+          const step = moveCaretBeside(state);
           if (step) dispatch(step.insertText(text));
           return step !== null;
         },
         // Only moves the caret: ProseMirror itself inserts what is pasted there.
         handlePaste({ state, dispatch }, _event, { size }) {
-          const step = size > 0 ? moveCaretBehind(state) : null;
+          const step = size > 0 ? moveCaretBeside(state) : null;
           if (step) dispatch(step);
           return false;
         },
@@ -63,7 +67,7 @@ export const SelectedBlock = Extension.create({
           const { from, to } = selection;
           if (isMoved && at <= to && (isOnBreak ? $at.after() : at) >= from) return true; // released where it was
           if (!isOnBreak) return false;
-          const step = moveCaretBehind({ selection: TextSelection.create(doc, at), schema, tr });
+          const step = moveCaretBeside({ selection: TextSelection.create(doc, at), schema, tr });
           if (!step) return false;
           step.replaceSelection(slice);
           if (isMoved) step.deleteRange(step.mapping.map(from), step.mapping.map(to));
@@ -75,7 +79,7 @@ export const SelectedBlock = Extension.create({
         // break would replace the block.
         handleKeyDown({ state, dispatch }, { key, shiftKey, ctrlKey, metaKey }) {
           const isLineBreak = key === 'Enter' && (shiftKey || ctrlKey || metaKey);
-          const step = key === 'Dead' || key === 'Process' || isLineBreak ? moveCaretBehind(state) : null;
+          const step = key === 'Dead' || key === 'Process' || isLineBreak ? moveCaretBeside(state) : null;
           if (step) dispatch(step);
           return isLineBreak && step !== null;
         },
