@@ -20,7 +20,7 @@ export const PastedHtml = Extension.create({
 function keepEdges(slice: Slice, { state, dragging }: EditorView): Slice {
   const { openStart, openEnd } = slice;
   const last = slice.content.childCount - 1;
-  if (last < 1) return slice;
+  if (last < 0 || (last === 0 && !isWholeSceneBreak(slice.content.child(0)))) return slice;
   const content = slice.content
     .replaceChild(0, clearPart(slice.content.child(0)))
     .replaceChild(last, clearPart(slice.content.child(last)));
