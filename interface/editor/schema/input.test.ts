@@ -237,6 +237,7 @@ test.each([
   ['up to the line of a scene break onto it', [5, 16], 18, 'One |* * *|six|Two.||On.'],
   ['with its scene break into a sentence', [10, 21], 5, 'One Two.|* * *|six||On.'],
   ['to where it is', [5, 17], 6, 'One six|Two.|* * *|On.'],
+  ['to where it is, and is only the break,', [16, 21], 18, 'One six|Two.|* * *|On.'],
 ])('a passage that is dragged %s stays whole, like the break', (_, [from = 0, to = 0], target, text) => {
   const editor = editorWith('<p>One six</p><p>Two.</p><p>* * *</p><p>On.</p>');
   const { view } = editor;

@@ -60,7 +60,8 @@ export const SelectedBlock = Extension.create({
         // Only for text: ProseMirror puts an image beside a scene break anyway.
         handleDrop(view, { clientX: left, clientY: top }, slice, isMoved) {
           const { doc, schema, tr, selection } = view.state;
-          const at = slice.openStart > 0 ? view.posAtCoords({ left, top })?.pos : undefined;
+          const isText = slice.content.firstChild?.isAtom === false;
+          const at = isText ? view.posAtCoords({ left, top })?.pos : undefined;
           if (at === undefined) return false;
           const $at = doc.resolve(at);
           const isOnBreak = isWholeSceneBreak($at.parent);
