@@ -144,6 +144,12 @@ test.each<[name: string, command: Command, before: string, after: string]>([
     `<p>a<br>b[c</p><p>d</p>${TILDE.replace('~', ']~')}`,
     '<p>a<br>b|</p><tilde>',
   ],
+  [
+    'Enter in place of the end of a scene break and a few words leaves the other words a sentence',
+    enter,
+    `${TILDE.replace('</p>', '[</p>')}<p>Then ]she</p>`,
+    '<tilde><p>|she</p>',
+  ],
   ['a page break takes the place of the selection', pageBreak, '<p>a[b]c</p>', '<p>a</p><page><p>|c</p>'],
   ['a page break leaves a paragraph to write in', pageBreak, '<p>a|</p>', '<p>a</p><page><p>|</p>'],
   [

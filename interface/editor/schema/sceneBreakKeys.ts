@@ -42,14 +42,18 @@ const leaveSceneBreak: Command = ({ tr, state }) => {
   return true;
 };
 
-/** Removes the rest of a scene break, its signs and its formatting, from a paragraph that it was joined with. */
+/** Removes the rest of a scene break's signs from a paragraph that it was joined with. */
 function clearRest(tr: Transaction, from: number, to: number): void {
-  const $from = tr.doc.resolve(from);
-  const { parent } = $from;
-  if (!parent.isTextblock || isWholeSceneBreak(parent)) return;
-  tr.delete(from, to);
-  if (parent.attrs.sceneBreak)
-    tr.setNodeMarkup($from.before(), null, { ...parent.attrs, sceneBreak: false, sceneBreakStyle: null });
+  const { parent } = tr.doc.resolve(from);
+  if (parent.isTextblock && !isWholeSceneBreak(parent)) tr.delete(from, to);
+}
+
+/** Removes a scene break's formatting from paragraphs that have it without being one. */
+function clearFormatting(tr: Transaction, from: number, to: number): void {
+  tr.doc.nodesBetween(from, to, (node, position) => {
+    if (node.attrs.sceneBreak && !isWholeSceneBreak(node))
+      tr.setNodeMarkup(position, null, { ...node.attrs, sceneBreak: false, sceneBreakStyle: null });
+  });
 }
 
 /** Puts a scene break back on its own line after the text before it was deleted, up to the start of the break. */
@@ -93,6 +97,10 @@ export const SceneBreakKeys = Extension.create({
         else if (isWholeSceneBreak($to.parent)) clearRest(tr, mapping.map($to.pos), mapping.map($to.end()));
         if (isWholeSceneBreak($from.parent))
           clearRest(tr, mapping.map($from.start(), -1), mapping.map($from.pos, -1));
+        if (isWholeSceneBreak($from.parent) || isWholeSceneBreak($to.parent)) {
+          mapping.appendMapping(tr.mapping);
+          clearFormatting(tr, mapping.map($from.pos, -1), mapping.map($to.pos));
+        }
         return tr.docChanged ? tr : null;
       },
     }),
