@@ -108,6 +108,7 @@ test('a lost library comes back from a damaged backup, which says what it lacks'
     return page.evaluate(async () => (await window.lorewick.workspace.createBackup()).backup.path);
   });
   rmSync(join(backup, 'media'), { recursive: true });
+  rmSync(at('workspaces/default/media'), { recursive: true }); // otherwise the restore would take the picture from there
   rmSync(at('workspaces/default/lorewick.db'));
 
   await run(async (page) => {
