@@ -84,7 +84,9 @@ export function BackupsSection({ backups }: { backups: Backups }) {
           ))}
         </ul>
       ) : (
-        <p className={styles.empty}>{t('settings.noBackupsYet')}</p>
+        <p className={styles.empty}>
+          {t(backups.isUnreadable ? 'settings.backupsUnreadable' : 'settings.noBackupsYet')}
+        </p>
       )}
       {message && (status === 'saved' || status === 'error') && (
         <div key={message} ref={reveal} className={styles.report}>

@@ -65,6 +65,12 @@ test.each([
   await expect.poll(shown).toContain(text);
 });
 
+test('backups on a drive that is off do not seem to be gone', async () => {
+  await open({ listBackups: fails('The drive with the backups does not respond.') });
+  expect(shown()).toContain('The backups cannot be read.');
+  expect(shown()).not.toContain('No backups yet.');
+});
+
 test('an imported backup stays in the list if the author does not restore it at once', async () => {
   const sunday = backup('sunday');
   await open({ importBackup: async () => ({ backup: sunday, backups: [sunday, monday] }) });

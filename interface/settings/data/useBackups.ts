@@ -17,14 +17,18 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
   const { showToast } = useToast();
   const { workspace } = window.lorewick;
   const [backups, setBackups] = useState<BackupRecord[]>([]);
+  const [isUnreadable, setUnreadable] = useState(false);
   const [report, setReport] = useState<Report>({ status: 'idle' });
   const [restoringPath, setRestoringPath] = useState<string | null>(null);
 
   const refresh = useCallback(
     () =>
       workspace.listBackups().then(
-        (answer) => setBackups(answer.backups),
-        () => {},
+        (answer) => {
+          setBackups(answer.backups);
+          setUnreadable(false);
+        },
+        () => setUnreadable(true), // for example, they are on a network drive that is off
       ),
     [workspace],
   );
@@ -131,7 +135,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
     }
   }
 
-  return { backups, report, restoringPath, create, add, copyToFolder, restore, remove };
+  return { backups, isUnreadable, report, restoringPath, create, add, copyToFolder, restore, remove };
 }
 
 export type Backups = ReturnType<typeof useBackups>;

@@ -85,6 +85,7 @@ export const elSettings: typeof enSettings = {
   importBackup: 'Επαναφορά από αντίγραφο…',
   createBackup: 'Δημιουργία αντιγράφου',
   noBackupsYet: 'Δεν υπάρχουν ακόμη αντίγραφα ασφαλείας.',
+  backupsUnreadable: 'Τα αντίγραφα ασφαλείας δεν διαβάζονται. Ελέγξτε αν ο δίσκος τους είναι συνδεδεμένος.',
   backupSaved: 'Το αντίγραφο αποθηκεύτηκε ως {filename}.',
   couldNotCreateBackup: 'Η δημιουργία του αντιγράφου ασφαλείας απέτυχε.',
   backupImportUnavailable:

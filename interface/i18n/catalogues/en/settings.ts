@@ -82,6 +82,7 @@ export const enSettings = {
   importBackup: 'Restore workspace backup…',
   createBackup: 'Create backup',
   noBackupsYet: 'No backups yet.',
+  backupsUnreadable: 'The backups cannot be read. Check whether their drive is connected.',
   backupSaved: 'Backup saved as {filename}.',
   couldNotCreateBackup: 'Could not create backup.',
   backupImportUnavailable: 'Backup import is unavailable. Quit and restart The Lorewick, then try again.',
