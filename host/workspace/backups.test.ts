@@ -451,6 +451,22 @@ test('A restore names no picture as lost that the workspace still has', async ({
   expect(notices).toEqual([]);
 });
 
+test('A conflict copy is restored with its pictures also after an older backup, which has none of them', async ({
+  ws,
+}) => {
+  const { backup } = await ws.createBackup();
+  await writeLibrary(ws, outside);
+  const expected = readLibrary(ws);
+  const copy = join(ws.workspacePath, 'backups/changed-elsewhere-1.db');
+  writeFileSync(copy, readFileSync(ws.databasePath));
+  const tell = vi.fn();
+  ws.onNotice = tell;
+  await ws.restoreBackup({ backupPath: backup.path });
+  await ws.restoreBackup({ backupPath: copy });
+  expect(readLibrary(ws)).toEqual(expected);
+  expect(tell).not.toHaveBeenCalled();
+});
+
 test('A library opens and saves although its backups are on a network drive that has gone off', async ({
   ws,
 }) => {
