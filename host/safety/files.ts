@@ -44,13 +44,15 @@ export const loadFile = (path: string): Promise<Buffer> =>
   });
 
 /**
- * On Windows, EBUSY means that another program has locked the file, as a word processor does beside an open text. An
- * unknown error is that of a file which a sync program keeps only in the cloud, while the computer is offline.
+ * Whether a file can't be read for the moment. On Windows, EBUSY means that another program has locked it, as a word
+ * processor does beside an open text. An unknown error is that of a file which a sync program keeps only in the cloud,
+ * while the computer is offline.
  */
-const isUnreadable = (error: unknown): boolean =>
-  isReadError(error) ||
-  isAccessDenied(error) ||
+export const isUnavailable = (error: unknown): boolean =>
   /^(EBUSY$|unknown)/i.test(String((error as NodeJS.ErrnoException).code));
+
+const isUnreadable = (error: unknown): boolean =>
+  isReadError(error) || isAccessDenied(error) || isUnavailable(error);
 
 const recordOf = (content: Buffer): NativeFileRecord => ({
   bytes: content.length,

@@ -11,7 +11,7 @@ import { isReadableInPart } from '../database/salvage/rescue';
 import { readNativeManifest } from './bundle';
 import { readDiscoveryDiagnostics } from './diagnostics';
 import { legacyFolder, managedFolders, toCandidate } from './discovery';
-import { nativeEntries } from './files';
+import { isUnavailable, nativeEntries } from './files';
 import { IMPORTED_PREFIX, SNAPSHOT_DIR_PREFIX } from './journal';
 import { databaseFilePath, defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './paths';
 import { readConfigFile } from './registry';
@@ -53,7 +53,7 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
     const backups = existsWithoutHanging(join(resolved, 'backups')) ? await listBackups(resolved) : [];
     const mtime = existsWithoutHanging(resolved) ? modifiedAt(resolved) : null;
     const isBeingCopied =
-      state === 'corrupted' && (await isArriving(databaseFilePath(resolved)).catch(() => false));
+      state === 'corrupted' && (await isArriving(databaseFilePath(resolved)).catch(isUnavailable));
     candidates.push({
       id,
       path: resolved,
