@@ -117,6 +117,22 @@ test('No key leaves the workspace in a backup or an exported copy', async ({ ws 
   expect(holdKey(folder)).toEqual([]);
 });
 
+test('A backup made on the computer that stayed behind has what the other one has written, and leaves it in place', async ({
+  ws,
+}) => {
+  await ws.createProject({ name: 'first' });
+  const laptop = await openAgain(ws);
+  await laptop.createProject({ name: 'written on the laptop' });
+  const { backup } = await ws.createBackup();
+  expect(backupsOf(ws)).toEqual([backup.filename]);
+  expect(readLibrary(await openAgain(ws))).toEqual(readLibrary(laptop));
+  // What the other computer doesn't have is saved, and backed up.
+  await ws.createProject({ name: 'written here' });
+  await laptop.createProject({ name: 'written on the laptop again' });
+  await ws.restoreBackup({ backupPath: (await ws.createBackup()).backup.path });
+  expect(readLibrary(ws).projects).toEqual(['first', 'written here']);
+});
+
 test('A backup of another workspace finds its pictures in the one that it is restored to', async ({ ws }) => {
   const other = new LorewickDatabase(newFolder());
   await other.initialize();

@@ -87,7 +87,8 @@ async function createBackup(
   authorState?: NativeAuthorState | null | (() => Promise<NativeAuthorState>),
 ): Promise<{ backup: BackupRecord; backups: BackupRecord[] }> {
   await backupsFolder(ws);
-  await ws.persist();
+  // If another computer has gone on with this library, its version is backed up, and stays in place.
+  if (!(await ws.isOutdated())) await ws.persist();
   const state = typeof authorState === 'function' ? await authorState() : authorState;
   const destination = bundleDirFor(ws.workspacePath, BACKUP_DIR_PREFIX);
   const unread = await runInWorker('createNativeBundle', ws.workspacePath, destination, state);
