@@ -429,6 +429,7 @@ describe('leaving Recovery', () => {
   test.for<[name: string, spoil: (file: string) => void, kept: RegExp | undefined]>([
     ['that is damaged', (file) => writeFileSync(file, 'x'), /backups.pre-restore-[^/]*$/],
     ['that may not be read', forbid, /backups$/],
+    ['that will never come from the cloud', (file) => forbid(file, 'UNKNOWN'), /backups$/],
     ['that is gone', rmSync, undefined],
   ])('restores a backup in place of a library %s', async ([, spoil, kept], { data }) => {
     data.register('novels');
