@@ -439,12 +439,14 @@ describe('files', () => {
     ]);
   });
 
-  test('italics of a style remain, but not those of a heading', async () => {
+  test('italics of a style remain, but not those of a heading, nor of the words set apart within them', async () => {
     const styled = (style: string, text: string) => `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>${text}`;
+    const emphasis = '<w:rStyle w:val="Emphasis"/>';
     const paragraphs = [
       styled('Heading1', run('Ebb')),
-      run('She ') + run('knew', '<w:rStyle w:val="Emphasis"/>'),
+      run('She ') + run('knew', emphasis),
       styled('Letter', run('Dear Ann')),
+      styled('Letter', run('Come ') + run('now', '<w:i w:val="0"/>') + run(' with ') + run('Bo', emphasis)),
       styled('Signature', run('Bo')),
       styled('Plain', run('Neap')),
     ];
@@ -453,7 +455,7 @@ describe('files', () => {
         '<w:style w:styleId="Heading1"><w:name w:val="heading 1"/><w:rPr><w:i/></w:rPr></w:style><w:style w:type="character" w:styleId="Emphasis"><w:rPr><w:i/><w:iCs/></w:rPr></w:style><w:style w:styleId="Letter"><w:rPr><w:i/></w:rPr></w:style><w:style w:styleId="Signature"><w:basedOn w:val="Letter"/></w:style><w:style w:styleId="Plain"><w:basedOn w:val="Letter"/><w:rPr><w:i w:val="0"/><w:iCs/></w:rPr></w:style>',
     });
     expect(await docxToHtml(path)).toBe(
-      '<h1>Ebb</h1><p>She <em>knew</em></p><p><em>Dear Ann</em></p><p><em>Bo</em></p><p>Neap</p>',
+      '<h1>Ebb</h1><p>She <em>knew</em></p><p><em>Dear Ann</em></p><p><em>Come </em>now<em> with </em>Bo</p><p><em>Bo</em></p><p>Neap</p>',
     );
   });
 

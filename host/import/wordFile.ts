@@ -73,6 +73,9 @@ const SCENE_BREAK = '<w:r><w:t>* * *</w:t></w:r>';
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
 const ITALIC = /<w:i\b(?! w:val="(?:0|false|off)")[^<>]*>/;
+/** The font size that marks words set upright within the italics of a style. mammoth reads no difference from others. */
+const UPRIGHT_SIZE = 0.5;
+const UPRIGHT = /<w:i w:val="(?:0|false|off)"\/>/g;
 
 async function withPlainText(
   data: Buffer,
@@ -93,6 +96,7 @@ async function withPlainText(
         styles.levelOf(style) ? paragraph : `${paragraph}<w:p>${SCENE_BREAK}</w:p>`,
       )
       .replace(DROP_CAP, '<w:rPr><w:del/></w:rPr>')
+      .replace(UPRIGHT, `<w:sz w:val="${UPRIGHT_SIZE * 2}"/>`)
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
   }
@@ -202,6 +206,7 @@ interface WordElement {
   type: string;
   styleId?: string | null;
   highlight?: string | null;
+  fontSize?: number | null;
   numbering?: { level: string; paragraphStyleId?: string } | null;
   value?: string;
   children?: WordElement[];
@@ -221,7 +226,9 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
   const isHeading = level !== undefined && level <= 6;
-  const isItalic = isInItalics || (!isHeading && type !== 'table' && styles.isItalic(styleId ?? ''));
+  const isStyled = !isHeading && type !== 'table' && styles.isItalic(styleId ?? '');
+  // Within italics, Word shows an emphasized word upright.
+  const isItalic = element.fontSize !== UPRIGHT_SIZE && isInItalics !== isStyled;
   const shown = children
     .filter((child) => !isHidden(child))
     .map((child) => withStyles(child, styles, isItalic));
