@@ -317,7 +317,7 @@ describe('files', () => {
     );
     archive.file(
       'word/_rels/document.xml.rels',
-      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="picture" Target="media/a.png"/></Relationships>',
+      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="picture" Target="media/a.png"/><Relationship Id="lists" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/numbering" Target="numbering2.xml"/></Relationships>',
     );
     return file('word.docx', await archive.generateAsync({ type: 'uint8array' }));
   }
@@ -401,10 +401,13 @@ describe('files', () => {
     );
   });
 
-  test('a dialogue keeps its dashes, although Word has made a list of it', async () => {
+  test.each([
+    ['Word', 'numbering'],
+    ['Word on the web', 'numbering2'],
+  ])('a dialogue keeps its dashes, although %s has made a list of it', async (_, part) => {
     const line = '<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>';
     const path = await wordDocument([line + run('Έλα.'), line + run('Όχι.')], {
-      numbering:
+      [part]:
         '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="-"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>',
     });
     expect((await analyzeManuscriptFile(path)).fallbackContent).toBe('<p>- Έλα.</p>\n<p>- Όχι.</p>');
@@ -451,7 +454,8 @@ describe('files', () => {
       styled('Plain', run('Neap')),
     ];
     const path = await wordDocument(paragraphs, {
-      styles:
+      // Word on the web numbers this file.
+      styles2:
         '<w:style w:styleId="Heading1"><w:name w:val="heading 1"/><w:rPr><w:i/></w:rPr></w:style><w:style w:type="character" w:styleId="Emphasis"><w:rPr><w:i/><w:iCs/></w:rPr></w:style><w:style w:styleId="Letter"><w:rPr><w:i/></w:rPr></w:style><w:style w:styleId="Signature"><w:basedOn w:val="Letter"/></w:style><w:style w:styleId="Plain"><w:basedOn w:val="Letter"/><w:rPr><w:i w:val="0"/><w:iCs/></w:rPr></w:style>',
     });
     expect(await docxToHtml(path)).toBe(

@@ -82,7 +82,10 @@ async function withPlainText(
   isManuscript: boolean,
 ): Promise<{ buffer: Buffer; styles: Styles }> {
   const archive = await openTexts(data);
-  const styles = readStyles((await archive.file('word/styles.xml')?.async('string')) ?? '');
+  // Files of Word on the web may have a "styles2.xml" and a "numbering2.xml".
+  const [styleFile] = archive.file(/^word\/styles\d*\.xml$/);
+  const [listFile] = archive.file(/^word\/numbering\d*\.xml$/);
+  const styles = readStyles((await styleFile?.async('string')) ?? '');
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
     // Check the length first: mammoth needs much time and memory for a long text.
@@ -100,8 +103,8 @@ async function withPlainText(
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
   }
-  const lists = withNamedLevels((await archive.file('word/numbering.xml')?.async('string')) ?? '');
-  if (lists) archive.file('word/numbering.xml', lists);
+  const lists = withNamedLevels((await listFile?.async('string')) ?? '');
+  if (listFile) archive.file(listFile.name, lists);
   return {
     buffer: await archive.generateAsync({ type: 'nodebuffer' }),
     styles: { ...styles, labelOf: readLabels(lists), isManuscript },
