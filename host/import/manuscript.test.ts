@@ -402,15 +402,17 @@ describe('files', () => {
   });
 
   test.each([
-    ['Word', 'numbering'],
-    ['Word on the web', 'numbering2'],
-  ])('a dialogue keeps its dashes, although %s has made a list of it', async (_, part) => {
+    ['Word', 'numbering', '-', '-'],
+    ['Word on the web', 'numbering2', '-', '-'],
+    ['LibreOffice', 'numbering', '\uf02d', '–'],
+  ])('a dialogue keeps its dashes, although %s has made a list of it', async (_, part, bullet, dash) => {
     const line = '<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>';
     const path = await wordDocument([line + run('Έλα.'), line + run('Όχι.')], {
-      [part]:
-        '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="-"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>',
+      [part]: `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="${bullet}"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`,
     });
-    expect((await analyzeManuscriptFile(path)).fallbackContent).toBe('<p>- Έλα.</p>\n<p>- Όχι.</p>');
+    expect((await analyzeManuscriptFile(path)).fallbackContent).toBe(
+      `<p>${dash} Έλα.</p>\n<p>${dash} Όχι.</p>`,
+    );
     expect(await docxToHtml(path)).toBe('<ul><li>Έλα.</li><li>Όχι.</li></ul>');
   });
 

@@ -128,7 +128,8 @@ function readLabels(lists: string): Styles['labelOf'] {
     lists.split('<w:lvl ').map((level) => {
       const [, name = ''] = /<w:pStyle w:val="([^"]+)"/.exec(level) ?? [];
       const [, label = ''] = /<w:lvlText w:val="([^"]*)"/.exec(level) ?? [];
-      return [name, level.includes('<w:numFmt w:val="none"') ? '' : label];
+      // LibreOffice writes its dashes with the font "Symbol".
+      return [name, level.includes('<w:numFmt w:val="none"') ? '' : label.replace('\uf02d', '–')];
     }),
   );
   const counts = new Map<string, number>();
