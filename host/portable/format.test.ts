@@ -18,10 +18,13 @@ test.each([
 
 test('names stay apart where letter case does not count, and short enough for every disk', () => {
   const names = new Names();
-  expect(['Draft', 'draft', 'DRAFT'].map((title) => names.allocate('Notes', title))).toEqual([
+  const titles = ['Draft', 'draft', 'DRAFT', 'ΦΩΣ', 'Φως'];
+  expect(titles.map((title) => names.allocate('Notes', title))).toEqual([
     'Notes/Draft.md',
     'Notes/draft (2).md',
     'Notes/DRAFT (3).md',
+    'Notes/ΦΩΣ.md',
+    'Notes/Φως (2).md',
   ]);
   const greek = names.allocate('Notes', 'Ω'.repeat(300));
   expect(Buffer.byteLength(greek.slice('Notes/'.length))).toBeLessThanOrEqual(240);

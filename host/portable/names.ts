@@ -11,6 +11,9 @@ interface Room {
 
 const SHORTEST_NAME = 8;
 
+/** Compares in capitals, because some small letters share one: on Windows and macOS, "ΦΩΣ.md" and "Φως.md" are one file. */
+const nameKey = (path: string): string => pathKey(path).toUpperCase();
+
 /** Assigns the file names of one export. No two of them differ only in letter case, which some systems ignore. */
 export class Names {
   readonly #taken = new Set<string>();
@@ -25,9 +28,9 @@ export class Names {
       const ending = (n === 1 ? '' : ` (${n})`) + suffix;
       const name = portableFileName(title, room - (ending.length - suffix.length), ending);
       const path = `${folder}/${name}${ending}`;
-      if (this.#taken.has(pathKey(path))) continue;
+      if (this.#taken.has(nameKey(path))) continue;
       safePath(path);
-      this.#taken.add(pathKey(path));
+      this.#taken.add(nameKey(path));
       this.#tried.set(series, n);
       return path;
     }
@@ -35,7 +38,7 @@ export class Names {
 
   /** Makes a name available again whose file was not written. */
   release(path: string): void {
-    this.#taken.delete(pathKey(path));
+    this.#taken.delete(nameKey(path));
     this.#tried.clear();
   }
 }
