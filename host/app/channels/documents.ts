@@ -5,6 +5,7 @@ import { translate } from '../../shell/language';
 import { appState, getDatabase } from '../appState';
 import { coverCache } from '../coverCache';
 import { withAppLevelState } from '../overlay';
+import { confirmCloseDuring } from '../runningTasks';
 import { forwards } from './forwards';
 import { manuscriptImport } from './imports';
 import type { Sender } from './sender';
@@ -66,7 +67,11 @@ export const documents: Handlers<Sender>['documents'] = {
     const chosen = dropped.length > 0 ? dropped : await chooseWritingFiles();
     const reportProgress = (done: number) =>
       this.window.send('lorewick:documents:import-progress', { done, total: chosen.length });
-    if (chosen.length > 0) return database.importDocuments({ projectId, filePaths: chosen }, reportProgress);
+    if (chosen.length > 0)
+      return confirmCloseDuring(
+        'Files are still being imported.',
+        database.importDocuments({ projectId, filePaths: chosen }, reportProgress),
+      );
     const { documents } = await database.getWorkspaceSnapshot();
     return { importedDocuments: [], documents, canceled: true };
   },

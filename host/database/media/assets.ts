@@ -4,7 +4,7 @@ import type { MediaAssetRecord } from '../../../shared/records';
 import { mapMediaAsset } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
-/** The name prefix of the temporary folder in the workspace that images are copied to before they are imported. */
+/** The name prefix of the temporary folder in the workspace that files are copied to before they are imported. */
 export const MEDIA_STAGING_PREFIX = '.media-import-';
 
 interface NewAsset {
