@@ -161,6 +161,7 @@ plainTest.each([
     '<p style="text-align:center"><a href="https://a.org/"><em>a</em></a></p>',
   ],
   [{ type: 'p', children: [{ text: 'a', href: 'javascript:alert(1)' }] }, '<p>a</p>'],
+  [{ type: 'p', children: [{ text: 'a\nb', italic: true }] }, '<p><em>a<br>b</em></p>'],
   [
     { type: 'ul', children: [{ type: 'li', children: [{ text: 'a' }] }, { text: 'b' }] },
     '<ul><li>a</li></ul>',

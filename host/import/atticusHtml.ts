@@ -57,7 +57,7 @@ function renderImage({ source = '', alternativeText }: AtticusNode): string {
 
 function renderAtticusInline(node: AtticusNode): string {
   if (!node.text) return renderChildren(node);
-  const text = withMarks(node, escapePrintHtml(node.text));
+  const text = withMarks(node, escapePrintHtml(node.text).replaceAll('\n', '<br>'));
   const href = normalizeEditorLinkHref(node.address ?? '');
   return href ? `<a href="${escapePrintHtml(href)}">${text}</a>` : text;
 }
