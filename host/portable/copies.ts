@@ -5,6 +5,7 @@ import type { PortableExportStage } from '../../shared/portableFailures';
 import { findInWorkspace, findPicture } from '../database/media/pictureFile';
 import { filePathOf, IMPORT_EXTENSIONS } from '../safety/bundleDatabase';
 import { isSystemFile } from '../safety/bundleRules';
+import { isUnreadable } from '../safety/files';
 import { systemCodeOf } from './errors';
 import type { PortableFolder } from './folder';
 import { fail, hash, LIMIT, type PortableRow, safePath } from './format';
@@ -37,7 +38,7 @@ export const portableArticleSourceExtension = (row: PortableRow): string | undef
 const NOTICE = '.missing.md';
 const DEEPEST = 12;
 
-const isLost = (error: unknown): boolean => ['ENOENT', 'EACCES', 'EPERM'].includes(systemCodeOf(error) ?? '');
+const isLost = (error: unknown): boolean => systemCodeOf(error) === 'ENOENT' || isUnreadable(error);
 
 const missingSource = (message: string): Error => Object.assign(new Error(message), { code: 'ENOENT' });
 

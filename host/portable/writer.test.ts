@@ -1,6 +1,7 @@
 import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { describe, expect } from 'vitest';
+import { forbid } from '../database/file/testDisk';
 import { tamper } from '../database/testWorkspace';
 import { LIMIT, MANIFEST_PATH } from './format';
 import { pruneOldRevisions } from './prune';
@@ -172,6 +173,15 @@ describe('A picture that cannot be had', () => {
       );
     },
   );
+
+  test('because it is only in the cloud while the computer is offline leaves a folder to read', async ({
+    ws,
+    portable,
+  }) => {
+    forbid(join(ws.workspacePath, 'media/Map: 1.png'), 'Unknown system error -11');
+    const root = await portable.exportTo();
+    expect(page(root, 'Missing files.md')).toContain('[Map (Map: 1.png)](');
+  });
 });
 
 describe('An export', () => {

@@ -50,7 +50,7 @@ export const loadFile = (path: string): Promise<Buffer> =>
 export const isUnavailable = (error: unknown): boolean =>
   isUnknown(error) || (error as NodeJS.ErrnoException).code === 'EBUSY';
 
-const isUnreadable = (error: unknown): boolean =>
+export const isUnreadable = (error: unknown): boolean =>
   isReadError(error) || isAccessDenied(error) || isUnavailable(error);
 
 const recordOf = (content: Buffer): NativeFileRecord => ({
