@@ -40,6 +40,7 @@ const TEXTS: [read: (text: string) => unknown, start: string, part: string, end?
   [htmlToMarkdown, '<p>', '<b>a</b><a href="e.org">b</a>', '</p>'],
   [htmlToMarkdown, '<h1>', '#', 'a</h1>'],
   [markdownToHtml, '', '!['],
+  [markdownToHtml, '', '**a *b '],
   [markdownToHtml, '', '![](data:image/'],
   [markdownToHtml, '', '[\r'],
   [toPlainMarkdown, '---\na:\n', '    b\n'],

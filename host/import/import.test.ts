@@ -184,6 +184,8 @@ plainTest.each([
     '<h1>Title</h1>\n<p>two lines</p>\n<ul><li>one</li><li><strong>two</strong></li></ul>\n<p>end</p>',
   ],
   ['#### Four', '<p>#### Four</p>'],
+  ['one\n***\ntwo\n- - -\n___', '<p>one</p>\n<hr>\n<p>two</p>\n<hr>\n<hr>'],
+  ['The f*** 5 * 3 * 2, ***fool***', '<p>The f*** 5 * 3 * 2, <em><strong>fool</strong></em></p>'],
   ['*Red  \r\nas* rust  \nor\nrope  \n# Sea  ', '<p><em>Red<br>as</em> rust<br>or rope</p>\n<h1>Sea</h1>'],
   [
     'one\n&nbsp;\n#\n* two',
