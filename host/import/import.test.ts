@@ -185,6 +185,10 @@ plainTest.each([
   ],
   ['#### Four', '<p>#### Four</p>'],
   ['one\n***\ntwo\n- - -\n___', '<p>one</p>\n<hr>\n<p>two</p>\n<hr>\n<hr>'],
+  [
+    '1984\\. \\*His\\* *sea\\!*\\\nNo \\<3 C:\\a\n\\* \\* \\*',
+    '<p>1984. *His* <em>sea!</em><br>No &lt;3 C:\\a</p>\n<p data-scene-break="true" data-scene-break-style="asterisk">* * *</p>',
+  ],
   ['The f*** 5 * 3 * 2, ***fool***', '<p>The f*** 5 * 3 * 2, <em><strong>fool</strong></em></p>'],
   ['*Red  \r\nas* rust  \nor\nrope  \n# Sea  ', '<p><em>Red<br>as</em> rust<br>or rope</p>\n<h1>Sea</h1>'],
   [
