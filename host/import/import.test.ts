@@ -205,7 +205,7 @@ plainTest.each([
     `A.${'a'.repeat(198)}\r\n${'b'.repeat(199)}\n${'c'.repeat(199)}`,
     `<p>A.${'a'.repeat(198)}</p>\n<p>${'b'.repeat(199)}</p>\n<p>${'c'.repeat(199)}</p>`,
   ],
-  [`${'海。'.repeat(110)}\n船。`, `<p>${'海。'.repeat(110)}</p>\n<p>船。</p>`],
+  [`${'海。'.repeat(110)}\n船  \n月`, `<p>${'海。'.repeat(110)}</p>\n<p>船<br>月</p>`],
   [`${'a'.repeat(200)}.\nB.\n\nC.`, `<p>${'a'.repeat(200)}. B.</p>\n<p>C.</p>`], // each sentence has its own line
   ['', ''],
 ])('Markdown %j', (markdown, html) => {

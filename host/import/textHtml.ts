@@ -36,7 +36,8 @@ export function markdownToHtml(markdown: string): string {
     const [, marks = '', title = ''] = /^(#{1,3})\s+(\S.*)$/.exec(line) ?? [];
     const [, item] = /^[-*]\s+(\S.*)$/.exec(line) ?? [];
     const isText = line !== '' && !marks && !item;
-    if (isText ? areParagraphs || items.length : !item || paragraph) close();
+    const isOwn = areParagraphs && !paragraph.endsWith('\n');
+    if (isText ? isOwn || items.length : !item || paragraph) close();
     // Two spaces or a backslash keep the end of a line, as in a poem.
     if (isText) paragraph += line + (/ {2}$|\\$/.test(source) ? '\n' : ' ');
     else if (item) items.push(formatInlineMarkdown(item));
