@@ -523,7 +523,7 @@ describe('files', () => {
     const paths = ['md', 'txt'].map((type) => file(`scenes.${type}`, source));
     expect((await analyzeManuscriptFile(paths[0] ?? '')).fallbackContent).toBe(html);
     const converted = await convertFiles(paths, () => {});
-    expect(converted.map(({ content }) => content.replaceAll('<br>', '</p>\n<p>'))).toEqual([html, html]);
+    expect(converted.map(({ content }) => content)).toEqual([html, html]);
   });
 
   test('scenes stay apart that an ornament separates', async () => {
