@@ -69,6 +69,20 @@ describe('files become library documents', () => {
       'divided',
       '<p>Every pilot of the Mediterranean had his well-known story about a storm. This one began on the quiet side of the same Mediterranean, with a lamp that went out, and ended at the same well-known rock, where a sailor from Marseille by the name of Jean-Paul had lit a fire, long cold by now, and was very nearly forgotten. Nobody believed it.</p>',
     ],
+    [
+      'dialogue',
+      [
+        '<p>It ended at the same rock, where a sailor had lit a fire, long cold by now.</p>',
+        '<p>&quot;Who lit it?&quot;</p>',
+        '<p>&quot;I did.&quot;</p>',
+        '<p>&quot;Nobody but the old captain of the ferry, and he is long dead.&quot;</p>',
+        '<p>That was all. The bell rang, and they went down to the steps again.</p>',
+        '<p>Roses are red,<br>the sea is wide.</p>',
+        '<p>The lamp went out, but nobody on the quay saw that it had gone.</p>',
+        '<p>Neap</p>',
+        '<p>Fog came in at noon, and took the quay, the ferry and the old lamp.</p>',
+      ].join('\n'),
+    ],
   ] as const)('a PDF keeps its words and paragraphs: %s', async ([name, content], { ws }) => {
     const projectId = await newProject(ws);
     const filePaths = [fixture(`${name}.pdf`)];

@@ -34,11 +34,19 @@ function joinLines(lines: PlacedLine[]): string {
   // Measure the width of a full line over the whole file, because a page with only a poem has no full line.
   const longest = lines.reduce((most, { reach }) => Math.max(most, reach), 0);
   const isDivided = findDivisions(lines);
+  /** Where the last paragraph began, if its indentation shows that and no space above it, as there is above a poem. */
+  let indent = Number.NaN;
   return lines
     .map((line, at) => {
       const next = lines[at + 1];
       if (!next) return line.text;
-      const between = separator(line, next, longest);
+      const usual = separator(line, next, longest);
+      if (usual === '\n\n')
+        indent = isIndented(next, line) && !next.standsApart && !next.isFirstOfPage ? next.x : Number.NaN;
+      const second = lines[at + 2];
+      const isFirst = second && isIndented(next, second) && !separator(next, second, longest).includes('\n');
+      // Short lines that begin there are paragraphs too, as in a dialogue, and so is the first of several lines.
+      const between = (usual === '\n' || isFirst) && Math.abs(next.x - indent) < 1 ? '\n\n' : usual;
       return (between === '' && isDivided(line, next) ? line.text.slice(0, -1) : line.text) + between;
     })
     .join('');
@@ -72,9 +80,11 @@ function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => bool
   };
 }
 
+const isIndented = (line: Line, other: Line): boolean => line.x - other.x > line.size / 2;
+
 function separator(before: PlacedLine, line: PlacedLine, longest: number): string {
-  const isIndented = line.x - before.x > line.size / 2;
-  if (isIndented || line.standsApart) return '\n\n';
+  const isTitle = line.isFirstOfPage && line.size > before.size * 1.1;
+  if (isIndented(line, before) || line.standsApart || isTitle) return '\n\n';
   // If the previous line had room for this line's first word, the author ended that line on purpose.
   const [word = ''] = line.text.trim().split(/\s/, 1);
   const wordWidth = ((line.end - line.x) * word.length) / line.text.length;
