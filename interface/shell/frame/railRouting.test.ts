@@ -12,8 +12,10 @@ import {
   focusComment,
   followContextLink,
   openCharacterConnection,
+  openFromMenu,
   openQuickView,
   openQuickViewPage,
+  openStoryCollection,
   removeCommentMark,
   selectRightRailTab,
 } from './railRouting';
@@ -43,6 +45,14 @@ function writeChapter(state: Partial<SessionState> = {}, shown: Partial<FrameSta
 }
 
 beforeEach(() => void vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw()));
+
+test('the lists that a book page opens show only its records, until the author comes from the menu', () => {
+  const { session, rail } = writeChapter();
+  openStoryCollection(session, 'location');
+  expect(rail().storyCollectionBookId).toBe('low-water');
+  openFromMenu(session, 'worldbuilding');
+  expect(rail().storyCollectionBookId).toBeNull();
+});
 
 test('closing the last of several records restores the state before the first', () => {
   const { session, rail } = writeChapter();

@@ -153,6 +153,13 @@ export function openStoryCollection(session: Session, type: string): void {
   session.callbacks.onSectionChange(section);
 }
 
+/** Opens a section from the menu, where its lists show the records of all books again. */
+export function openFromMenu(session: Session, section: SectionId): void {
+  if (!mayLeave(() => openFromMenu(session, section))) return;
+  session.frame.setState({ storyCollectionBookId: null });
+  session.callbacks.onSectionPress(section);
+}
+
 export function openReference(session: Session, referenceFocusId: string): void {
   const { ctx, callbacks, frame } = session;
   if (!mayLeave(() => openReference(session, referenceFocusId))) return;

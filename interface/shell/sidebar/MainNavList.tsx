@@ -5,6 +5,7 @@ import { useTranslation } from '../../i18n';
 import type { SectionId } from '../../session/store';
 import { IconButton, List, Row, Skeleton, StatusCallout } from '../../ui';
 import { readUiPreferences, UI_PREFERENCES_CHANGED_EVENT } from '../../ui/theme/preferences';
+import { openFromMenu } from '../frame/railRouting';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import { dropIndicatorInset, type NavDropTarget, type NavRow } from './dropTarget';
 import styles from './MainNavList.module.css';
@@ -50,8 +51,9 @@ function readNavigation(
 /** The navigation menu: a tree of sections that the author can rearrange by drag and drop. */
 export function MainNavList() {
   const t = useTranslation();
-  const { callbacks, frame } = useSession();
-  const { onNavPreferencesChange, onSectionPress } = callbacks;
+  const session = useSession();
+  const { callbacks, frame } = session;
+  const { onNavPreferencesChange } = callbacks;
   const { activeSection, enabledPluginIds, pluginStatus, preferences } = useSessionState((state) => ({
     activeSection: state.activeSection,
     enabledPluginIds: state.enabledPluginIds,
@@ -138,7 +140,7 @@ export function MainNavList() {
           const isToggle = event.target instanceof Element && event.target.closest('[data-toggle]');
           if (!isToggle) startPointerDrag(event, key);
         }}
-        onClick={() => onSectionPress(key as SectionId)}
+        onClick={() => openFromMenu(session, key as SectionId)}
         actions={
           children.length > 0 && (
             <IconButton
