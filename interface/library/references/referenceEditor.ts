@@ -7,6 +7,7 @@ import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import { cleanPastedField } from '../../editor/richField/fieldEditor';
 import { CaretParagraph } from '../../editor/schema/caretParagraph';
 import { StoredLink, StoredOrderedList } from '../../editor/schema/createRichTextExtensions';
+import { DragToOtherField } from '../../editor/schema/dragToOtherField';
 import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
 import { EscapeKey } from '../../editor/schema/escapeKey';
 import { TextKit } from '../../editor/schema/markdownInput';
@@ -39,6 +40,7 @@ export const createReferenceEditor = (): Editor =>
       ReferenceEntityMentionMark,
       EscapeKey,
       CaretParagraph,
+      DragToOtherField,
     ],
   });
 

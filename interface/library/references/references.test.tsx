@@ -154,6 +154,14 @@ test('a new paragraph is laid out at once, so that its letters stay in order', a
   expect([...surface().children].map(({ className }) => className)).toEqual(['has-caret', 'has-caret', '']);
 });
 
+test("a passage that is dragged from an entry's text into its title stays in the text", async () => {
+  await drawPage(view());
+  await openEntry('tide');
+  const event = new InputEvent('beforeinput', { inputType: 'deleteByDrag', cancelable: true });
+  surface().dispatchEvent(event);
+  expect(event.defaultPrevented).toBe(true);
+});
+
 test('unsaved changes are kept unless the author lets them go', async () => {
   await drawPage(view());
   await openEntry('tide');
