@@ -172,21 +172,18 @@ function Composer({
   );
 }
 
-/** Whether the author is still dragging the selection: a popover would be in the way. */
+/** Whether the author is still selecting a passage, or dragging it: a popover would be in the way. */
 function useIsSelecting(editor: Editor): boolean {
   const [isSelecting, setIsSelecting] = useState(false);
   useEffect(() => {
-    const { dom } = editor.view;
-    const start = () => setIsSelecting(true);
-    const end = () => setIsSelecting(false);
-    dom.addEventListener('pointerdown', start);
-    window.addEventListener('pointerup', end);
-    window.addEventListener('pointercancel', end);
-    return () => {
-      dom.removeEventListener('pointerdown', start);
-      window.removeEventListener('pointerup', end);
-      window.removeEventListener('pointercancel', end);
-    };
+    const listening = new AbortController();
+    const { signal } = listening;
+    // "drag" follows the "pointercancel" with which the browser begins to drag the passage.
+    for (const event of ['pointerdown', 'drag'])
+      editor.view.dom.addEventListener(event, () => setIsSelecting(true), { signal });
+    for (const event of ['pointerup', 'pointercancel', 'drop', 'dragend'])
+      window.addEventListener(event, () => setIsSelecting(false), { signal });
+    return () => listening.abort();
   }, [editor]);
   return isSelecting;
 }

@@ -150,6 +150,21 @@ test('a second comment is offered on a sentence, but not on exactly the word of 
   expect(offers()).toBe('Select text to add a comment');
 });
 
+test('nothing covers the lines beside a passage while it is dragged to them', async () => {
+  await drawPage(panel(called('Ebb')));
+  const surface = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose');
+  await act(async () => void surface?.editor.commands.setTextSelection({ from: 1, to: 4 }));
+  const isCovered = async (...events: string[]) => {
+    await act(async () => {
+      for (const event of events)
+        surface?.querySelector('p')?.dispatchEvent(new Event(event, { bubbles: true }));
+    });
+    return document.querySelector('[data-editor-popup]') !== null;
+  };
+  expect(await isCovered('pointerdown', 'dragstart', 'pointercancel', 'drag')).toBe(false);
+  expect(await isCovered('dragend')).toBe(true);
+});
+
 test('a comment goes to the passage selected last, also while the one on another is still being written', async () => {
   const Page = () => {
     const [isOpen, setIsOpen] = useState(false);
