@@ -69,6 +69,7 @@ export function CharactersWorkspace(properties: CharactersWorkspaceProperties) {
     surroundings.current = { ...page, bookIds, draft, scrollRestoration, t, showToast };
   });
   useLayoutEffect(screen.enter, [screen, projectId, activeBookId, entryContext]);
+  useLayoutEffect(screen.closeAdd, [screen, projectId]);
 
   useEffect(() => {
     if (isFresh && selectedId !== null && selectedId === toEditId) screen.beginDraft();

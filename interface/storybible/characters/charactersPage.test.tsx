@@ -88,7 +88,6 @@ test('Whoever comes from a book sees its people, and makes new ones for it', asy
   expect(scope?.value).toBe('tide');
   await redraw(page());
   expect(cards()).toEqual(['Oriel', 'Tam', 'Ysa']);
-  expect(dialog()).toBeNull();
 });
 
 test('Somebody made a moment ago is looked for in a fresh list', async () => {
@@ -160,6 +159,16 @@ test('A list that could not be loaded closes no dialog over a new character', as
   expect(stored.map(({ name }) => name)).toContain('Corvin');
   await click(button('Try again'));
   expect(profile()).toBe('Corvin');
+});
+
+test('A book that is only now deleted closes no dialog over a new character', async () => {
+  await drawPage(page({ entryContext: 'book' }));
+  await click(button('Add character'));
+  await enter(field('Name'), 'Corvin');
+  await redraw(page({ activeBookId: null }));
+  expect(field('Name').value).toBe('Corvin');
+  await redraw(page({ projectId: 'q' }));
+  expect(dialog()).toBeNull();
 });
 
 test('A sketch is written into the character that asked for it', async () => {

@@ -77,15 +77,14 @@ export class CharactersScreen {
     showToast(t(`storyBible.${key}`), tone);
   }
 
-  /** Resets the book filter and the selection, when the page opens or its project or book changes. */
+  /**
+   * Resets the book filter and the selection, when the page opens or its project or book changes. With the book, an
+   * open dialog stays: a deletion may end, and leave no book, while the author is already writing there.
+   */
   enter = (): void => {
     const { projectId, entryContext, activeBookId } = this.around();
     this.browse(resolveCharacterInitialScope(entryContext, activeBookId));
-    this.store.setState({
-      ...NOBODY,
-      isAdding: false,
-      pinnedIds: readPinnedEntities(projectId).characters,
-    });
+    this.store.setState({ ...NOBODY, pinnedIds: readPinnedEntities(projectId).characters });
   };
 
   browse = (change: Partial<CharacterBrowsing>): void =>
