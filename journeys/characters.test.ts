@@ -87,6 +87,8 @@ test('an author makes people, edits them without losing a word, and finds them a
   await press('List view');
   await press('Edit character');
   await shows('Corvin Dace');
+  await page.locator('main [contenteditable="true"]').click();
+  await page.keyboard.type('\n'.repeat(60)); // far down in a long biography, the buttons stay within reach
   await press('Cancel');
   await press('Delete character');
   await answer('Delete character');
