@@ -167,7 +167,10 @@ function restoreDocument(ws: WorkspaceDatabase, deleted: NewDocument & Deletion)
   logDocumentActivity(ws, 'restored', document);
 }
 
-/** Moves the chapters that still lie directly in the book into a restored part, at the position of the first one. */
+/**
+ * Moves the chapters that still lie directly in the book into a restored part, at the position of the first one. Those
+ * that were deleted there return into the part when they are restored.
+ */
 function takeChaptersBack(ws: WorkspaceDatabase, part: DocumentRecord, chapterIds: string[]): void {
   const chapters = 'parent_id = :book AND id IN (SELECT value FROM json_each(:ids))';
   const params = { ':book': part.parentId, ':ids': JSON.stringify(chapterIds), ':part': part.id };
@@ -177,6 +180,12 @@ function takeChaptersBack(ws: WorkspaceDatabase, part: DocumentRecord, chapterId
     params,
   );
   ws.database.run(`UPDATE documents SET parent_id = :part WHERE ${chapters}`, params);
+  ws.database.run(
+    `UPDATE activity_events SET restore_payload = json_set(restore_payload, '$.parentId', :part)
+     WHERE kind = 'deleted' AND restored_at IS NULL AND parent_id = :book
+       AND document_id IN (SELECT value FROM json_each(:ids)) AND json_valid(restore_payload)`,
+    params,
+  );
 }
 
 function parentToReturnTo(ws: WorkspaceDatabase, { type, parentId }: DocumentRecord): string | null {

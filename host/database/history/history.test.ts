@@ -196,6 +196,21 @@ describe('The activity log', () => {
     expect(places().map(([id]) => id)).toEqual(expect.arrayContaining([a, chapter.id]));
   });
 
+  test('brings chapters that were deleted after their part back into it', async ({ ws }) => {
+    const { projectId, book } = await startBook(ws);
+    const inBook = { projectId, manuscriptId: book.id };
+    const { document: part } = await ws.createBookPart(inBook);
+    const chapters = [];
+    for (const title of ['A', 'B'])
+      chapters.push((await ws.createChapter({ ...inBook, parentId: part.id, title })).document.id);
+    const places = () => ws.getDocuments(projectId).map(({ id, parentId }) => [id, parentId]);
+    const before = places();
+    for (const documentId of [part.id, ...chapters]) await ws.deleteDocument({ documentId });
+    const deletions = ws.listActivities(projectId).filter(({ kind }) => kind === 'deleted');
+    for (const { id } of deletions.reverse()) await ws.restoreActivity({ activityId: id });
+    expect(places()).toEqual(before);
+  });
+
   test('has one entry for the saves of a document in a row, and one from an earlier version too', async ({
     ws,
   }) => {
