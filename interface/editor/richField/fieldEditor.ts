@@ -6,6 +6,7 @@ import { loadHtml, readHtml } from '../document/readHtml';
 import { breakLines, serializeRichTextHtml } from '../document/writeHtml';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';
 import { EntityRichMentionMark } from '../schema/entityMention';
+import { BLOCKS, isBlock } from '../schema/pastedHtml';
 
 export type RichTextInputFormat = 'html' | 'plain';
 
@@ -39,10 +40,6 @@ export function cleanPastedField(html: string, clean = canonicalEntityRichHtml):
   return clean(separateLines(html, clean)).replace(/^<\w+/, (tag) => tag + copied);
 }
 
-const BLOCKS =
-  'address, article, aside, blockquote, caption, center, dd, details, div, dl, dt, figcaption, figure, footer, ' +
-  'h1, h2, h3, h4, h5, h6, header, hr, li, main, nav, ol, p, pre, section, summary, table, td, th, ul';
-
 /** Puts lines in paragraphs if their block element will be removed, such as a mail's `div` or a table's cell. */
 function separateLines(html: string, clean: (html: string) => string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
@@ -74,9 +71,6 @@ function wrapLines(block: Element): void {
     }
   }
 }
-
-const isBlock = (node: Node): boolean =>
-  node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null);
 
 /** The HTML in the form that the host stores, so that a save returns the same. Empty if there is only white space. */
 export const readField = (editor: Editor): string =>

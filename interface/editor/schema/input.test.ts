@@ -141,6 +141,16 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>One</p><br><br><p>Two<br>lines</p><div>Three</div><div><br></div><div>Four<br></div><br class="Apple-interchange-newline">',
       '<p>One</p><p></p><p></p><p>Two<br>lines</p><p>Three</p><p></p><p>Four</p>',
     ],
+    [
+      'a page with text beside its headings',
+      '<h2>Cast</h2><b>Anna</b><span> </span><i>the cook</i><h2>Place</h2><span>A</span> <span>harbour</span><center>One</center><center>Two</center>',
+      '<h2>Cast</h2><p><strong>Anna</strong> <em>the cook</em></p><h2>Place</h2><p>A harbour</p><p>One</p><p>Two</p>',
+    ],
+    [
+      'a list whose inner list stands between its entries',
+      '<ul>\n<li>One</li>\n<ul>\n<li>Two</li>\n</ul>\n</ul>',
+      '<ul><li><p>One</p><ul><li><p>Two</p></li></ul></li></ul>',
+    ],
     ['a table', '<table><tbody><tr><th>Ebb</th><td>four</td></tr></tbody></table>', '<p>Ebb</p><p>four</p>'],
   ])('from %s comes in clean', (_, html, clean) => expect(paste(editorWith(''), html)).toBe(clean));
 

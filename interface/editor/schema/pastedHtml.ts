@@ -5,6 +5,13 @@ import type { EditorView } from '@tiptap/pm/view';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
 import { isWholeSceneBreak } from './sceneBreakKeys';
 
+export const BLOCKS =
+  'address, article, aside, blockquote, caption, center, dd, details, div, dl, dt, figcaption, figure, footer, ' +
+  'h1, h2, h3, h4, h5, h6, header, hr, li, main, nav, ol, p, pre, section, summary, table, td, th, ul';
+
+export const isBlock = (node: globalThis.Node): boolean =>
+  node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null);
+
 /** Removes the layout of other programs from pasted text. Text copied from an editor stays as it is. */
 export const PastedHtml = Extension.create({
   name: 'pastedHtml',
@@ -62,6 +69,7 @@ function cleanPastedHtml(html: string): string {
     block.style.textAlign = align === 'center' || align === 'right' ? align : '';
   }
   buildWordLists(body);
+  wrapLooseText(body);
   return body.innerHTML;
 }
 
@@ -73,10 +81,33 @@ function separateBlocks(body: HTMLElement): void {
     if (isBesideText || className === 'Apple-interchange-newline') continue;
     lineBreak.replaceWith(body.ownerDocument.createElement('p'));
   }
-  for (const cell of body.querySelectorAll('td, th, caption, dt')) {
+  for (const cell of body.querySelectorAll('td, th, caption, dt, center')) {
     const block = body.ownerDocument.createElement('div');
     while (cell.firstChild) block.append(cell.firstChild);
     cell.replaceWith(block);
+  }
+}
+
+/**
+ * Puts text that stands beside a block, such as a heading, into a block of its own. Outside of one, ProseMirror drops
+ * the spaces between formatted words.
+ */
+function wrapLooseText(body: HTMLElement): void {
+  for (const parent of [body, ...body.querySelectorAll('*')]) {
+    if (!parent.querySelector(BLOCKS)) continue;
+    let line: Element | null = null;
+    for (const node of [...parent.childNodes]) {
+      const isEmptyLine = node.nodeName === 'BR' && (!node.nextSibling || isBlock(node.nextSibling));
+      const isBlank = node.nodeName === '#text' && !/[^ \t\r\n\f]/.test(node.textContent ?? '');
+      if (isBlock(node)) line = null;
+      else if (line) line.append(node);
+      else if (isBlank) node.remove();
+      else if (!isEmptyLine) {
+        line = body.ownerDocument.createElement('div');
+        node.replaceWith(line);
+        line.append(node);
+      }
+    }
   }
 }
 
