@@ -46,6 +46,12 @@ function separateLines(html: string, clean: (html: string) => string): string {
   // What is copied from a document on the web lies in a `b` that isn't bold, but only according to its style.
   for (const wrapper of body.querySelectorAll('b'))
     if (wrapper.style.fontWeight === 'normal') wrapper.replaceWith(...wrapper.childNodes);
+  // Its bold and slanted words are so only by their style, which is removed.
+  for (const words of body.querySelectorAll('span')) {
+    const { fontWeight, fontStyle } = words.style;
+    if (/^(bold|[5-9]\d\d)/.test(fontWeight)) wrapContent(words, 'strong');
+    if (fontStyle === 'italic') wrapContent(words, 'em');
+  }
   // The lines of a chat message may be parted by line feeds, which are blanks without the style that is removed.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="white-space"]'))
     if (text.style.whiteSpace.startsWith('pre') && !text.querySelector(BLOCKS)) breakLines(text);
@@ -54,6 +60,12 @@ function separateLines(html: string, clean: (html: string) => string): string {
     if (!isKept) wrapLines(block);
   }
   return body.innerHTML;
+}
+
+function wrapContent(element: Element, name: string): void {
+  const mark = element.ownerDocument.createElement(name);
+  mark.append(...element.childNodes);
+  element.append(mark);
 }
 
 function wrapLines(block: Element): void {

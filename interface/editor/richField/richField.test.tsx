@@ -275,6 +275,9 @@ test('pasted text brings only what a field may hold, and keeps its blanks when i
   await act(async () => void surface().editor.commands.clearContent(true));
   await paste('<span style="white-space: pre-wrap;">First line.\nSecond line.</span>');
   expect(biography.value).toBe('<p>First line.<br>Second line.</p>');
+  await act(async () => void surface().editor.commands.clearContent(true));
+  await paste('<span style="font-style:italic">The Ebb</span> <span style="font-weight:700">sank.</span>');
+  expect(biography.value).toBe('<p><em>The Ebb</em> <strong>sank.</strong></p>');
 });
 
 test('a reader shows the formatting, and nothing that runs', async () => {
