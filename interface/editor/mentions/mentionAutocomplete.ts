@@ -238,13 +238,15 @@ export class MentionAutocomplete {
     const hasModifier = event.shiftKey || event.ctrlKey || event.altKey || event.metaKey;
     if (!menu || event.isComposing || hasModifier) return;
     const active = items[activeIndex];
+    // After "I met @bo yesterday.", Enter begins a paragraph: what is typed next would go into the dialog of a new record.
+    const endsSentence = activeIndex === 0 && active?.isCreate && menu.query.endsWith('.');
     if (event.key === 'Escape') {
       this.close();
     } else if (event.key === 'ArrowDown' && active) {
       this.setActiveIndex((activeIndex + 1) % items.length);
     } else if (event.key === 'ArrowUp' && active) {
       this.setActiveIndex((activeIndex + items.length - 1) % items.length);
-    } else if ((event.key === 'Enter' || event.key === 'Tab') && active) {
+    } else if (((event.key === 'Enter' && !endsSentence) || event.key === 'Tab') && active) {
       void this.apply(active);
     } else {
       return;

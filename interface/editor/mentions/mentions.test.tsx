@@ -297,6 +297,14 @@ test('a name that is found later leaves the author where he is by then', () => {
   expect(plain()).toBe('Tamar walked!');
 });
 
+test('a sentence in which nobody is known ends with a new paragraph, not with a new character', async () => {
+  await openChapter();
+  await write('I met @bo yesterday.');
+  expect(active()).toContain('Create "bo yesterday."');
+  await press('Enter');
+  expect([events, document.querySelector('[role="dialog"]')]).toEqual([['Enter'], null]);
+});
+
 test('a mention is not written into another text', async () => {
   await openChapter();
   await write('@Jonas');
