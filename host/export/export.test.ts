@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { expect, vi } from 'vitest';
 import type { ExportBookInput, ExportFormat } from '../../shared/records';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
+import { treatAsDrive } from '../database/file/testDisk';
 import { test as workspaceTest } from '../database/testWorkspace';
 import type { Shell } from '../shell';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
@@ -192,6 +193,13 @@ test.for([
     return run.getElementsByTagName('w:i').length > 0 ? `_${run.textContent}_` : run.textContent;
   });
   expect(runs.join('')).toBe(written);
+});
+
+test('a book is exported to a drive, and not only to a folder on it', async ({ ws }) => {
+  addBook(ws, { type: 'manuscript', title: 'x', content: '<p>The sea</p>' });
+  treatAsDrive(ws.workspacePath);
+  const outputPath = join(ws.workspacePath, 'x.md');
+  expect(String(await exported(ws, { format: 'markdown', outputPath }))).toContain('The sea');
 });
 
 const FORMATS: ExportFormat[] = ['markdown', 'docx', 'html', 'pdf', 'epub'];

@@ -1,6 +1,6 @@
 /** Exports books: checks the request, reads the book and has its file written. */
 import { existsSync } from 'node:fs';
-import { chmod, mkdir } from 'node:fs/promises';
+import { chmod } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { buildBookStructure } from '../../shared/books/bookStructure';
 import { sanitizeExportFileName } from '../../shared/publication/exportFileName';
@@ -9,6 +9,7 @@ import { getPreviewPreset } from '../../shared/publication/presets';
 import { type PreviewBook, resolvePreviewBook } from '../../shared/publication/previewBook';
 import type { DocumentRecord, ExportBookInput, ExportBookResult, ExportFormat } from '../../shared/records';
 import { getDocumentOutlines, getListedDocuments } from '../database/documents/read';
+import { makeFolder } from '../database/file/atomicReplace';
 import { tryGetActiveProject } from '../database/projects';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import type { Shell } from '../shell';
@@ -71,8 +72,6 @@ export async function exportBook(
   const { format } = input;
   const documents = readBook(ws, input);
   const [manuscript] = documents as [DocumentRecord];
-  const folder = exportsFolder(ws);
-  await mkdir(folder, { recursive: true });
   const options = readOptions(input, manuscript);
   const book = resolvePreviewBook(documents, manuscript.id, null, {
     author: options.author,
@@ -82,11 +81,11 @@ export async function exportBook(
   const safeTitle = sanitizeExportFileName(options.title);
   const outputPath = resolveOutputPath(
     input.outputPath,
-    folder,
+    exportsFolder(ws),
     safeTitle,
     `.${EXPORT_FORMATS[format].extension}`,
   );
-  await mkdir(dirname(outputPath), { recursive: true });
+  await makeFolder(dirname(outputPath));
   const isNew = !existsSync(outputPath);
   try {
     const page = await write({

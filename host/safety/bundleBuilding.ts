@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState } from '../../shared/records';
 import {
+  makeFolder,
   renameWithRetry,
   replaceFile,
   writeFileAtomically,
@@ -75,7 +76,7 @@ async function buildInStaging(
   build: (staging: string) => Promise<string>,
 ): Promise<void> {
   const folder = dirname(destination);
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   await removeStaleStagingFolders(folder);
   const staging = join(folder, prefix + randomUUID());
   try {

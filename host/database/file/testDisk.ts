@@ -78,7 +78,7 @@ export function forbid(path: string, code = 'EACCES'): void {
   });
 }
 
-type Operation = 'copyFile' | 'rename' | 'writeFile';
+type Operation = 'copyFile' | 'mkdir' | 'rename' | 'writeFile';
 
 /** Until the test ends, an operation on files fails with `code` if `isRefused` returns true for its arguments. */
 function refuse(operation: Operation, code: string, isRefused: (...args: string[]) => boolean): void {
@@ -101,6 +101,9 @@ export function refuseColons(folder: string): void {
   refuse('copyFile', 'EINVAL', (_, to) => isRefused(to));
   refuse('writeFile', 'EINVAL', isRefused);
 }
+
+/** Makes a folder act as the root of a drive on Windows, for which `mkdir` always fails. */
+export const treatAsDrive = (folder: string): void => refuse('mkdir', 'EPERM', (path) => path === folder);
 
 /** Simulates a disk that is too full for copies whose path matches `pattern`. */
 export function leaveNoRoomFor(pattern: RegExp): void {
