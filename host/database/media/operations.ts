@@ -9,6 +9,7 @@ import { getProjectById } from '../projects';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { getMediaAsset, getMediaAssetById, MEDIA_STAGING_PREFIX, writeMediaAsset } from './assets';
 import { deleteMediaAsset } from './delete';
+import { convertUnusualImage } from './images';
 import { getMediaAssets, getMediaAssetsPage, persistAndList } from './list';
 
 const LONGEST_TITLE = 200;
@@ -26,7 +27,10 @@ async function importMediaAssets(
   // Not in the media folder: a backup fails if a file there changes meanwhile.
   const staging = await mkdtemp(join(ws.workspacePath, MEDIA_STAGING_PREFIX));
   try {
-    for (const { source, file } of images) await copyDurably(source, join(staging, file));
+    for (const { source, file } of images) {
+      await copyDurably(source, join(staging, file));
+      await convertUnusualImage(join(staging, file));
+    }
     // Join the write queue only now: copying from a slow drive may take minutes, and what is typed must not wait.
     return await ws.coordinateWorkspaceMutation(async () => {
       getProjectById(ws, projectId);
