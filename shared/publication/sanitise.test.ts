@@ -29,6 +29,11 @@ describe('a stored text as books show it', () => {
       '<div class="publication-page-break"></div>',
     ],
     [
+      'leaves a line empty that has only spaces',
+      '<p>a</p><p> </p><p><em> </em></p><p><br></p><p>b</p>',
+      '<p>a</p><p></p><p></p><p><br /></p><p>b</p>',
+    ],
+    [
       'keeps the last alignment that books know',
       '<p style="color: red; text-align: center; TEXT-ALIGN: Right">a</p><p style="text-align: justify">b</p>' +
         '<span style="text-align: left">c</span>',

@@ -89,13 +89,17 @@ function placeElement(element: HtmlElement): HtmlNode[] {
   if (!BLOCKS.has(name)) return children.some(isBlock) ? children : [element];
   if (name === 'figure') return placeFigure(element);
   if (!TEXT_BLOCKS.has(name)) return [{ ...element, children: placeChildren(name, children) }];
-  if (!children.some(isBlock)) return [element];
+  if (!children.some(isBlock)) return [isEmptyLine(element) ? { ...element, children: [] } : element];
   return wrapLoose(children, element).flatMap((child) =>
     isElement(child) && ['p', 'div'].includes(child.name)
       ? placeElement({ ...element, children: child.children })
       : [child],
   );
 }
+
+/** A line with only spaces looks empty in the editor. Books would show no line at all, unless it really is empty. */
+const isEmptyLine = ({ name, children }: HtmlElement): boolean =>
+  name === 'p' && children.every(isBlank) && !containsElement(children, 'br');
 
 const isCaption = (node: HtmlNode | undefined): boolean =>
   node !== undefined && isElement(node) && node.name === 'figcaption';
