@@ -85,6 +85,13 @@ test('an ePUB without any title still has one', async ({ ws }) => {
   expect(texts(metadata, 'metadata [id]').slice(1)).toEqual(['Book']);
 });
 
+test('an ePUB keeps the empty lines between scenes on e-readers that ignore most styles', async ({ ws }) => {
+  addBook(ws, { type: 'manuscript', title: 'x', content: '<p>a</p><p></p><p>b</p><p></p>' });
+  const { text } = await unzip(await exported(ws, { format: 'epub' }));
+  const page = parseXml(await text('OEBPS/publication-1.xhtml'));
+  expect(texts(page, 'p')).toEqual(['a', '\u00a0', 'b', '']);
+});
+
 test('an HTML page needs nothing beside it', async ({ ws, picture, cover }) => {
   addBook(ws, richBook(picture, cover));
   const { document } = new JSDOM(await exported(ws, { format: 'html' })).window;

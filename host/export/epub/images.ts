@@ -22,12 +22,17 @@ const EXTENSIONS: Record<string, string> = {
 
 export const extensionOf = (mediaType: string): string => EXTENSIONS[mediaType] ?? '.jpg';
 
-/** Removes images without a source, which are invalid in an ePUB. */
-const withoutEmptyImages = (nodes: readonly HtmlNode[]): HtmlNode[] =>
-  nodes.flatMap((node): HtmlNode[] => {
+/**
+ * Removes images without a source, which are invalid in an ePUB, and fills the empty lines between paragraphs: some
+ * e-readers don't know the style that gives them a height.
+ */
+const forReaders = (nodes: readonly HtmlNode[]): HtmlNode[] =>
+  nodes.flatMap((node, index): HtmlNode[] => {
     if (!isElement(node)) return [node];
-    if (node.name === 'img' && !node.attributes.src) return [];
-    return [{ ...node, children: withoutEmptyImages(node.children) }];
+    const { name, attributes, children } = node;
+    if (name === 'img' && !attributes.src) return [];
+    const isEmptyLine = name === 'p' && children.length === 0 && index < nodes.length - 1;
+    return [{ ...node, children: isEmptyLine ? ['\u00a0'] : forReaders(children) }];
   });
 
 /** Collects the images of a book. Each file is packed once, even if it is shown several times. */
@@ -37,7 +42,7 @@ export class EpubInlineImageBundler {
   constructor(private readonly workspacePath: string) {}
 
   embedImagesForEpub(html: string): string {
-    const nodes = withoutEmptyImages(parsePublicationHtml(html));
+    const nodes = forReaders(parsePublicationHtml(html));
     return writeXhtml(
       mapImageSources(nodes, (source) => (isDataUrl(source) ? source : this.resolveHref(source))),
     );
