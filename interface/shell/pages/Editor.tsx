@@ -1,6 +1,7 @@
 import { BookOpen } from 'lucide-react';
 import { useState } from 'react';
 import { isNewsletterManuscript } from '../../../shared/books/classification';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import {
   listCustomTitlePageDocuments,
   resolveManuscriptForTitlePage,
@@ -72,7 +73,11 @@ function GeneratedTitlePage({ bookId }: { bookId: string }) {
 function BackToBook() {
   const t = useTranslation();
   const { callbacks } = useSession();
-  const book = useSessionState((state) => findDocument(state, state.activeBookId));
+  // Not the active book: a text opened from a tag or the graph, or a note moved while it is open, may not be in it.
+  const book = useSessionState((state) => {
+    const document = selectedDocument(state);
+    return document && findDocument(state, resolveManuscriptId(document, state.documents));
+  });
   const [isSaving, setSaving] = useState(false);
   // A newsletter has no page of its own to go back to.
   if (book?.type !== 'manuscript' || isNewsletterManuscript(book)) return null;
