@@ -7,6 +7,7 @@ import {
 } from '../../shared/publication/layoutSettings';
 import type { DocumentRecord } from '../../shared/records';
 import { getLocalizedBookFontOptions, useTranslation } from '../i18n';
+import { registerAutosave } from '../session/unsavedWork';
 import { Checkbox, Field, SegmentedControl, Select } from '../ui';
 import { Panel } from '../ui/Panel';
 import styles from '../ui/panels.module.css';
@@ -37,7 +38,10 @@ export function BookLayoutPanel({
   function change(part: Partial<BookLayoutSettings>) {
     const next = { ...settings, ...part };
     setChosen(next);
-    saving.current = saving.current.then(() => store(next));
+    const stored = saving.current.then(() => store(next));
+    saving.current = stored;
+    // An export and a closing window wait for it.
+    void stored.then(registerAutosave({ isUnsaved: () => true, autosave: () => stored }));
   }
   async function store(next: BookLayoutSettings) {
     try {

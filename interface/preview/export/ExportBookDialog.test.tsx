@@ -81,6 +81,23 @@ test('a book is exported with what was typed last', async () => {
   expect(text()).toContain('Written.');
 });
 
+test('a book is exported with the design that was chosen last', async () => {
+  let storeDesign = () => {};
+  const setManuscriptLayoutSettings = vi.fn(
+    () => new Promise((resolve) => (storeDesign = () => resolve({ documents: [] }))),
+  );
+  Object.assign(window.lorewick, { documents: { setManuscriptLayoutSettings } });
+  await drawPage(dialog());
+  await click(field('Drop cap on chapter openings'));
+  await click(field('Expand full-width images beyond the text column'));
+  await click(button('Export Book'));
+  await act(async () => storeDesign());
+  expect(setManuscriptLayoutSettings).toHaveBeenCalledTimes(2);
+  expect(book).not.toHaveBeenCalled();
+  await act(async () => storeDesign());
+  expect(book).toHaveBeenCalledTimes(1);
+});
+
 test('an author who reads Greek hears of the finished file in Greek', async () => {
   storeLocale('el');
   onTestFinished(() => localStorage.clear());
