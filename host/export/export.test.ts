@@ -85,6 +85,24 @@ test('an ePUB without any title still has one', async ({ ws }) => {
   expect(texts(metadata, 'metadata [id]').slice(1)).toEqual(['Book']);
 });
 
+test('photos stand upright in an ePUB, however the camera was held', async ({ ws }) => {
+  const photo = join(ws.workspacePath, 'photo.jpg');
+  const image = sharp({ create: { width: 9, height: 6, channels: 3, background: 'teal' } });
+  await writeFile(photo, await image.jpeg().withMetadata({ orientation: 6 }).toBuffer());
+  addBook(ws, {
+    type: 'manuscript',
+    title: 'x',
+    cover_image_path: photo,
+    content: `<p>a</p><img src="${photo}">`,
+  });
+  const zip = await JSZip.loadAsync(await exported(ws, { format: 'epub' }));
+  for (const name of ['cover', 'inline-1']) {
+    const packed = await zip.file(`OEBPS/images/${name}.jpg`)?.async('nodebuffer');
+    const { format, width, height, orientation = 1 } = await sharp(packed).metadata();
+    expect([name, format, width, height, orientation]).toEqual([name, 'jpeg', 6, 9, 1]);
+  }
+});
+
 test('an ePUB keeps the empty lines between scenes on e-readers that ignore most styles', async ({ ws }) => {
   addBook(ws, { type: 'manuscript', title: 'x', content: '<p>a</p><p></p><p>b</p><p></p>' });
   const { text } = await unzip(await exported(ws, { format: 'epub' }));

@@ -88,6 +88,10 @@ export function readFitted(path: string, bounds: Size): Promise<Buffer> {
   return read;
 }
 
+/** Rotates a photo upright, because e-readers may ignore how the camera was held. Returns other images unchanged. */
+export const turnUpright = (data: Buffer): Promise<Buffer> =>
+  fit(data, { width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY });
+
 async function fit(data: Buffer, bounds: Size): Promise<Buffer> {
   if (!typeOfBytes(data)) return data; // an SVG, for example, has no pixels to scale down
   try {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { getPreviewPreset } from '../../../shared/publication/presets';
 import { buildTitlePageInnerHtml } from '../../../shared/publication/titlePage';
 import { escapeHtml } from '../../../shared/text/xml';
-import { readStoredCover } from '../../database/media/images';
+import { readStoredCover, turnUpright } from '../../database/media/images';
 import { typeOfBytes } from '../../database/media/pictureFile';
 import { type ExportOptions, exportedSections, findCustomTitlePage, type TextExportBook } from '../textBook';
 import { writeZipArchive, type ZipEntry } from '../zip';
@@ -35,7 +35,8 @@ async function readCover(
   bookTitle: string,
 ): Promise<Cover | null> {
   if (!covers.front) return null;
-  const { data } = await readStoredCover(workspacePath, covers.front);
+  const stored = await readStoredCover(workspacePath, covers.front);
+  const data = await turnUpright(stored.data);
   const mediaType = typeOfBytes(data) ?? 'image/jpeg';
   const href = `images/cover${extensionOf(mediaType)}`;
   const image = `<img src="${href}" alt="Cover for ${escapeHtml(bookTitle)}"/>`;
@@ -105,7 +106,7 @@ export async function exportEpub(
     entry('OEBPS/styles.css', buildEpubStyles(getPreviewPreset(options.presetKey))),
     ...(coverImage ? [coverImage] : []),
     ...pages.map(({ href, xhtml }) => entry(`OEBPS/${href}`, xhtml)),
-    ...images.getEntries(),
+    ...(await images.getEntries()),
     ...(coverPage ? [coverPage] : []),
   ]);
 }

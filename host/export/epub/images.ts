@@ -1,6 +1,7 @@
 import { parsePublicationHtml } from '../../../shared/publication/sanitise';
 import { type HtmlNode, isElement, mapImageSources } from '../../../shared/text/tree';
 import { writeXhtml } from '../../../shared/text/xml';
+import { turnUpright } from '../../database/media/images';
 import { imageFilePath } from '../../database/media/pictureFile';
 import { isDataUrl, readBookImage } from '../bookImages';
 import type { ZipEntry } from '../zip';
@@ -62,7 +63,10 @@ export class EpubInlineImageBundler {
     return { zipPath: `OEBPS/${href}`, href, manifestId: `inline-image-${number}`, mediaType, data };
   }
 
-  getEntries(): ZipEntry[] {
+  async getEntries(): Promise<ZipEntry[]> {
+    // Each replaces its original at once, because a book may hold more photos than fit into memory twice.
+    for (const asset of this.#assets.values())
+      if (asset.mediaType === 'image/jpeg') asset.data = await turnUpright(asset.data);
     return [...this.#assets.values()].map(({ zipPath: path, data }) => ({
       path,
       data,
