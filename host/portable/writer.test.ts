@@ -1,7 +1,7 @@
 import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { describe, expect } from 'vitest';
-import { forbid } from '../database/file/testDisk';
+import { forbid, watchRenames } from '../database/file/testDisk';
 import { tamper } from '../database/testWorkspace';
 import { LIMIT, MANIFEST_PATH } from './format';
 import { pruneOldRevisions } from './prune';
@@ -52,6 +52,13 @@ See [that](<https://x.org/a%20(b)>) and [this](../../../../../../Unavailable%20l
     '(Projects/%CE%91%CE%BB%CE%AC%CF%84%CE%B9-%20-Salt--1/Project.md)',
   );
   expect(readdirSync(join(root, 'References')).sort()).toEqual(['Index (2).md', 'Index.md', 'Untitled.md']);
+});
+
+test('a folder has its name on the stick when the export ends', async ({ portable }) => {
+  const stick = dirname(await portable.exportTo());
+  const renamed = watchRenames(stick);
+  await portable.exportTo(stick);
+  expect(renamed()).toEqual([]);
 });
 
 test('of more revisions than a folder can hold, the newest of each text remain', async ({ filled: ws }) => {

@@ -28,6 +28,7 @@ import {
   refuseToMove,
   refuseToRead,
   treatAsDrive,
+  watchRenames,
 } from '../database/file/testDisk';
 import { killWhileChanging, loseBlock, openAgain, tamper, test } from '../database/testWorkspace';
 import { WorkspaceDatabase } from '../database/workspaceDatabase';
@@ -482,6 +483,15 @@ test('A conflict copy is restored with its pictures also after an older backup, 
   await ws.restoreBackup({ backupPath: copy });
   expect(readLibrary(ws)).toEqual(expected);
   expect(tell).not.toHaveBeenCalled();
+});
+
+test('An exported backup has its name on the stick when the export ends', async ({ ws }) => {
+  const stick = newFolder();
+  const { backup } = await ws.createBackup();
+  const renamed = watchRenames(stick);
+  await ws.exportBackup({ backupPath: backup.path }, stick);
+  expect(readdirSync(stick)).toEqual([backup.filename]);
+  expect(renamed()).toEqual([]);
 });
 
 test('A library opens and saves although its backups are on a network drive that has gone off', async ({
