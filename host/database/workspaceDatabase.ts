@@ -223,7 +223,8 @@ export class WorkspaceDatabase {
 
   /**
    * Failures are ignored, as on a write-protected disk: whatever writes into one of the folders reports them. Not
-   * `recursive`, which follows links: "backups" may lead to a network drive that is off, and hang.
+   * `recursive`, which follows links: "backups" may lead to a network drive that is off, and hang. It would also begin a
+   * workspace anew in its old place that was moved away while it is open.
    */
   async ensureWorkspaceFolders(): Promise<void> {
     for (const name of WORKSPACE_FOLDERS) await mkdir(join(this.workspacePath, name)).catch(() => {});

@@ -79,13 +79,16 @@ export async function exportBook(
   });
   if (!book) throw new Error('Nothing to export for this manuscript.');
   const safeTitle = sanitizeExportFileName(options.title);
+  const folder = exportsFolder(ws);
   const outputPath = resolveOutputPath(
     input.outputPath,
-    exportsFolder(ws),
+    folder,
     safeTitle,
     `.${EXPORT_FORMATS[format].extension}`,
   );
-  await makeFolder(dirname(outputPath));
+  // A workspace that was moved away must not begin anew in its old place.
+  if (dirname(outputPath) === folder) await ws.ensureWorkspaceFolders();
+  else await makeFolder(dirname(outputPath));
   const isNew = !existsSync(outputPath);
   try {
     const page = await write({

@@ -17,7 +17,7 @@ export async function downloadCoverImage(
     const image = await downloadFile(address);
     // A server's error page, stored as a picture, would make later exports of the book fail.
     if (!typeOfBytes(image)) return null;
-    await mkdir(coversFolder, { recursive: true });
+    await mkdir(coversFolder).catch(() => {});
     await writeFile(path, image, { flush: true });
     return path;
   } catch {

@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers } from '../../../shared/bridge';
 import { EXPORT_FORMATS } from '../../../shared/publication/exportFormats';
@@ -39,8 +38,9 @@ export const bookExport: Handlers<Sender>['export'] = {
     return path ?? null;
   },
   async pickExportPath({ format, defaultFileName }) {
-    const folder = exportsFolder(getDatabase());
-    await mkdir(folder, { recursive: true }).catch(() => {}); // ignored: the author may choose another folder
+    const database = getDatabase();
+    const folder = exportsFolder(database);
+    await database.ensureWorkspaceFolders();
     const { name, extension } = EXPORT_FORMATS[format];
     return appState.shell.saveDialog(
       {

@@ -80,7 +80,7 @@ export async function ensureManuscriptCoverStored(
   }
   if (!(await findCover(ws, sourcePath))) throw missingCover();
   const covers = join(ws.workspacePath, 'covers');
-  await mkdir(covers, { recursive: true });
+  await mkdir(covers).catch(() => {});
   // In a foreign workspace, an id may be a path that leads out of the folder.
   const safeName = /^[a-z\d-]+$/i.test(book.id) ? book.id : randomUUID();
   const usual = join(covers, `${safeName}${ext.toLowerCase()}`);
