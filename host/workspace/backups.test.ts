@@ -458,6 +458,28 @@ test('A restore keeps a picture that its backup lacks, because it could not be r
   expect(readLibrary(ws)).toEqual(expected);
 });
 
+test('A restore keeps such a picture also if the library was last saved where its folder has another path', async () => {
+  const folder = newFolder();
+  const laptop = new LorewickDatabase(join(folder, 'laptop'));
+  await laptop.initialize();
+  await writeLibrary(laptop, outside);
+  const expected = readLibrary(laptop);
+  await laptop.closeWhenIdle();
+  const desktop = new LorewickDatabase(join(folder, 'desktop'));
+  renameSync(laptop.workspacePath, desktop.workspacePath);
+  // The library has arrived from the laptop before its pictures, and an update backs it up.
+  const pictures = join(desktop.workspacePath, 'media');
+  renameSync(pictures, join(folder, 'media'));
+  const backupPath = join(desktop.workspacePath, 'backups/update.lorewick-backup');
+  await createNativeBundle(desktop.workspacePath, backupPath);
+  renameSync(join(folder, 'media'), pictures);
+
+  await desktop.initialize();
+  await desktop.restoreBackup({ backupPath, mustBeWhole: true });
+  expect(readLibrary(desktop)).toEqual(expected);
+  await desktop.closeWhenIdle();
+});
+
 test('A restore names no picture as lost that the workspace still has', async ({ ws }) => {
   await writeLibrary(ws, outside);
   const expected = readLibrary(ws);

@@ -17,7 +17,7 @@ import { NATIVE_FOLDERS, NATIVE_STATE_FILE } from '../safety/bundleRules';
 import { copyNativeEntries, fingerprint, loadFile } from '../safety/files';
 import { OLD_DIR_PREFIX, type RestoreJournal, STAGING_DIR_PREFIX, writePhase } from '../safety/journal';
 import { DB_NAME, databaseFilePath } from '../safety/paths';
-import { rebaseNativeDatabase } from '../safety/rebase';
+import { followMovedWorkspace, rebaseNativeDatabase } from '../safety/rebase';
 import { listBackups } from '../safety/recovery';
 import { findLosses, titlesOf, withSalvagedDatabase } from '../safety/salvagedBackup';
 import { initialize } from './opening';
@@ -92,6 +92,8 @@ async function prepareStage(
     stripLegacyCredentials(db);
     clearDanglingReferences(db, imageColumns);
     rebaseNativeDatabase(db, sourceRoot, workspacePath);
+    // The last to save may have been another computer, on which the workspace has another path.
+    followMovedWorkspace(db, workspacePath);
     // Only now, because a text may also have a picture of this workspace, pasted into the one that was backed up.
     const absent = missingAssets(db, stagingPath, workspacePath);
     const found = await takeFromWorkspace(absent, journal);
