@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import {
   appendFileSync,
+  chmodSync,
   cpSync,
   existsSync,
   lstatSync,
@@ -27,6 +28,7 @@ import {
   refusePermissions,
   refuseToMove,
   refuseToRead,
+  replaceNoProtectedFile,
   treatAsDrive,
   watchRenames,
 } from '../database/file/testDisk';
@@ -597,6 +599,19 @@ test('An old backup that is imported does not count as the newest', async ({ ws 
   const { backup: imported, backups } = await ws.importBackup(old);
   expect(imported?.createdAt).toBe(written.toISOString());
   expect(backups[0]).toEqual(backup);
+});
+
+test('A backup that the author has write-protected can be restored on Windows', async ({ ws }) => {
+  const { projectId } = await writeLibrary(ws, outside);
+  const expected = readLibrary(ws);
+  const { backup } = await ws.createBackup(authorState(projectId, 'Eyes'));
+  for (const name of readdirSync(backup.path, { recursive: true, encoding: 'utf8' }))
+    if (lstatSync(join(backup.path, name)).isFile()) chmodSync(join(backup.path, name), 0o444);
+  replaceNoProtectedFile();
+  await ws.createProject({ name: 'second' });
+  await ws.restoreBackup({ backupPath: backup.path });
+  expect(readLibrary(ws)).toEqual(expected);
+  await ws.createProject({ name: 'third' });
 });
 
 test('An old workspace that was copied and is imported does not count as the newest backup', async ({

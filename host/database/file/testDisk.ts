@@ -140,6 +140,13 @@ export function watchRenames(folder: string): () => string[] {
   return () => [...unsynced];
 }
 
+/** Simulates Windows, which replaces no write-protected file. */
+export const replaceNoProtectedFile = (): void =>
+  refuse('rename', 'EPERM', (_, to = '') => {
+    const found = statSync(to, { throwIfNoEntry: false });
+    return found?.isFile() === true && (found.mode & 0o200) === 0;
+  });
+
 /** Simulates a link to a network drive that is off: until the test ends, whatever follows the link gets no answer. */
 export function hangBehind(link: string): void {
   const { promises } = fs;
