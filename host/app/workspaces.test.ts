@@ -117,6 +117,34 @@ withDataFolder(
 );
 
 withDataFolder(
+  'a workspace whose stick was pulled during a restore opens again when the stick is back',
+  async ({ data }) => {
+    onTestFinished(closeDatabase);
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    appState.dataFolder = data.path;
+    initAppPreferencesStore(data.path);
+    initPluginToolsStore(data.path);
+    initAIProviderStore(data.path, appState.shell.secrets);
+    const library = data.library('stick/novel', 'folder');
+    await openWorkspaceSafely(library, true);
+    const database = getDatabase();
+    const { backup } = await database.createBackup();
+    await database.createProject({ name: 'Novel' });
+    database.file.replaceWith = async () => {
+      renameSync(data.at('stick'), data.at('pulled'));
+      throw new Error('EIO: i/o error, rename');
+    };
+    // The interface tells the author to open the workspace again.
+    await expect(database.restoreBackup({ backupPath: backup.path })).rejects.toThrow(
+      'did not finish safely',
+    );
+    renameSync(data.at('pulled'), data.at('stick'));
+    const { projects } = await switchToWorkspace(library, { window: {} as ShellWindow });
+    expect(projects).toMatchObject([{ name: 'Novel' }]);
+  },
+);
+
+withDataFolder(
   'a damaged workspace that was not open last opens with the rest if its author agrees',
   async ({ data }) => {
     onTestFinished(closeDatabase);

@@ -225,7 +225,7 @@ test('A restore that fails at its last step does not apply older settings again'
     throw new Error('The restored library does not open.');
   };
   const restored = ws.restoreBackup({ backupPath: backup.path }, authorState(projectId, 'Hair'));
-  await expect(restored).rejects.toThrow('The restored library does not open.');
+  await expect(restored).rejects.toThrow('did not finish safely');
   // The old settings file is back. The safety copy's has a new id, so the interface would apply its settings again.
   expect({ settings: settings(), library: readLibrary(await openAgain(ws)) }).toEqual(before);
 });
