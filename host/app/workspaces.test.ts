@@ -117,6 +117,22 @@ withDataFolder(
 );
 
 withDataFolder(
+  'no empty library takes the place of one that a sync program is just replacing',
+  async ({ data }) => {
+    onTestFinished(closeDatabase);
+    appState.dataFolder = data.path;
+    const library = data.library('novel', 'writing');
+    const file = data.at('novel/lorewick.db');
+    vi.mocked(isResponsive).mockImplementationOnce(async () => {
+      setImmediate(() => renameSync(file, `${file}.new`)); // after the host has seen that there is a library
+      return true;
+    });
+    await expect(openWorkspaceSafely(library, false)).rejects.toThrow('ENOENT');
+    expect(existsSync(file)).toBe(false);
+  },
+);
+
+withDataFolder(
   'a workspace whose stick was pulled during a restore opens again when the stick is back',
   async ({ data }) => {
     onTestFinished(closeDatabase);

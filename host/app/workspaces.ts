@@ -94,7 +94,7 @@ export const openWorkspaceSafely = (
       throw new Error(
         `Refusing to create a new empty database at ${workspacePath} while discovery has not conclusively ruled out other libraries.`,
       );
-    await replaceDatabase(workspacePath, async () => {}, options);
+    await replaceDatabase(workspacePath, async () => {}, { ...options, mustExist: !allowCreate });
   });
 
 /** Whether the folder contains a library, or the journal of an interrupted restore that will bring it back. */
@@ -131,7 +131,8 @@ async function switchNow(
     await requireSavedText(window); // saves what was typed while the new workspace opened
     return snapshot;
   };
-  const replace = (options?: OpeningOptions) => replaceDatabase(workspacePath, activateNext, options);
+  const replace = (options?: OpeningOptions) =>
+    replaceDatabase(workspacePath, activateNext, { ...options, mustExist: !allowCreate });
   const replaceDamaged = async (error: unknown) => {
     if (await acceptsLoss(workspacePath, error)) return replace({ acceptsLoss: true });
     throw error;
