@@ -274,6 +274,8 @@ test('what is written while the disk refuses it is kept, and stored as soon as i
   await page.click('[aria-label="Previous chapter"]');
   await isOpen(page, 'Ebb');
   expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('Nobody came.');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await new Promise((resolve) => setTimeout(resolve, 500));
   renameSync(`${activePath} away`, activePath);
   await page.evaluate(() => window.__lorewickFlushPendingSave?.());
   const rows = await application.rows(`SELECT content FROM documents WHERE type = 'chapter' ORDER BY title`);

@@ -5,11 +5,13 @@ import { openExternalLink } from './externalLinks';
 import { createFindInViewController, findControllers } from './find';
 import { offerInstallAtStart } from './linux';
 import { handleCloseRequest } from './quit';
+import { saveTypedText } from './saving';
 
 /** Connects a window to the host: handles its requests, and keeps it open until everything is saved. */
 export function serveWindow(window: ShellWindow): void {
   window.onRequest((channel, args) => handleRequest(channel, args, { window }));
   window.onCloseRequest(() => handleCloseRequest(window));
+  window.onReloadRequest(() => saveTypedText(window));
   window.onOpenWindow((address) => {
     openExternalLink(address, appState.shell.openExternal).catch(() => {});
   });

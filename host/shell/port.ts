@@ -147,6 +147,8 @@ export interface ShellWindow {
   call(hook: string, args: unknown[], options?: { timeoutMs?: number }): Promise<unknown>;
   /** Asked when the author closes the window, unless an unsaved form refuses. 'hold' keeps it open until `close()`. */
   onCloseRequest(decide: () => 'close' | 'hold'): void;
+  /** Called when the author reloads the page, unless an unsaved form refuses. It is reloaded if `save` returns true. */
+  onReloadRequest(save: () => Promise<boolean>): void;
   /** Closes the window without asking `onCloseRequest`. */
   close(): void;
   focus(): void;

@@ -60,6 +60,9 @@ export class ChromiumWindow implements ShellWindow {
     this.setRequestHandler = resolve;
   });
   private decide: () => 'close' | 'hold' = () => 'close';
+  private saveBeforeReload = async () => true;
+  /** The page's text is saved, and the reload that the host has sent may go on. */
+  private mayReload = false;
   /** The address to which the page is about to navigate. Without one, its `beforeunload` dialog means closing. */
   private destination: string | null = null;
   /** An unsaved form keeps the page from being closed or reloaded. */
@@ -148,7 +151,10 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   private watchNavigation(): void {
-    this.page.on('Page.loadEventFired', () => this.resolveLoaded());
+    this.page.on('Page.loadEventFired', () => {
+      this.resolveLoaded();
+      this.mayReload = false;
+    });
     this.page.on('Page.frameStartedNavigating', ({ url, navigationType, frameId }) => {
       if (frameId === this.targetId && !/same.?document/i.test(navigationType)) this.destination = url;
     });
@@ -170,14 +176,22 @@ export class ChromiumWindow implements ShellWindow {
 
   /** Handles the page's `beforeunload` dialog: the page is being closed, reloaded or sent to another address. */
   private async handleUnloadDialog(): Promise<void> {
-    const { destination, isUnloadRefused } = this;
+    const { destination, isUnloadRefused, mayReload } = this;
     this.destination = null;
     this.isUnloadRefused = false;
+    this.mayReload = false;
     // Answers the dialog first of all, before the browser shows it. The page is blocked until then.
-    await this.page.send('Page.handleJavaScriptDialog', {
-      accept: !isUnloadRefused && destination?.startsWith(`${origin}/`) === true,
-    });
-    if (destination === null && !isUnloadRefused && this.decide() === 'close') this.close();
+    await this.page.send('Page.handleJavaScriptDialog', { accept: mayReload && !isUnloadRefused });
+    if (mayReload || isUnloadRefused) return;
+    if (destination?.startsWith(`${origin}/`)) await this.reloadOnceSaved();
+    else if (destination === null && this.decide() === 'close') this.close();
+  }
+
+  /** The new page gets what is on the disk: a text that isn't there yet would be lost with the old page. */
+  private async reloadOnceSaved(): Promise<void> {
+    if (!(await this.saveBeforeReload())) return;
+    this.mayReload = true;
+    await this.page.send('Page.reload');
   }
 
   private watchNewWindows(): void {
@@ -219,6 +233,10 @@ export class ChromiumWindow implements ShellWindow {
 
   onCloseRequest(decide: () => 'close' | 'hold'): void {
     this.decide = decide;
+  }
+
+  onReloadRequest(save: () => Promise<boolean>): void {
+    this.saveBeforeReload = save;
   }
 
   send(event: string, payload?: unknown): void {
