@@ -74,6 +74,26 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   removeFolder(outside);
 });
 
+test('a window that is reloaded during a restore shows the restored text', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Impatient');
+  await application.makeBook('Ebb');
+  await page.reload({ waitUntil: 'load' });
+  await openDocument(page, 'Ebb');
+  const { backup } = await page.evaluate(() => window.lorewick.workspace.createBackup());
+  await enterText(page);
+  await page.keyboard.type('Nothing.');
+  await page.evaluate((backupPath) => {
+    document.title = 'Old page';
+    void window.lorewick.workspace.restoreBackup({ backupPath });
+    setTimeout(() => location.reload(), 100);
+  }, backup.path);
+  await page.waitForFunction(() => document.readyState === 'complete' && document.title !== 'Old page');
+  await openDocument(page, 'Ebb');
+  expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('');
+});
+
 test('a library that no longer opens is restored from the recovery page', async () => {
   const dataFolder = temporaryFolder();
   const environment = { LOREWICK_USER_DATA_PATH: dataFolder };

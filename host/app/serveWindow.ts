@@ -6,12 +6,17 @@ import { createFindInViewController, findControllers } from './find';
 import { offerInstallAtStart } from './linux';
 import { handleCloseRequest } from './quit';
 import { saveTypedText } from './saving';
+import { whenWorkspaceChangesAreDone } from './workspaces';
 
 /** Connects a window to the host: handles its requests, and keeps it open until everything is saved. */
 export function serveWindow(window: ShellWindow): void {
   window.onRequest((channel, args) => handleRequest(channel, args, { window }));
   window.onCloseRequest(() => handleCloseRequest(window));
-  window.onReloadRequest(() => saveTypedText(window));
+  window.onReloadRequest(async () => {
+    if (!(await saveTypedText(window))) return false;
+    await whenWorkspaceChangesAreDone(); // the page would show, and save again, what a restore is just replacing
+    return true;
+  });
   window.onOpenWindow((address) => {
     openExternalLink(address, appState.shell.openExternal).catch(() => {});
   });
