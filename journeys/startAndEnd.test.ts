@@ -46,6 +46,17 @@ test('what the page writes at the last moment is on disk', async () => {
   await again.host.ended;
 });
 
+test('a window that is closed while it saves for a reload closes', async () => {
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
+  await application.page.evaluate(() => {
+    window.__lorewickFlushPendingSave = () => new Promise((resolve) => setTimeout(resolve, 1000));
+    setTimeout(() => location.reload());
+  });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+});
+
 test('a window that was closed maximised opens so', async () => {
   const dataFolder = folder();
   const environment = { LOREWICK_USER_DATA_PATH: dataFolder };

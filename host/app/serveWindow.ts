@@ -4,7 +4,7 @@ import { handleRequest } from './channels';
 import { openExternalLink } from './externalLinks';
 import { createFindInViewController, findControllers } from './find';
 import { offerInstallAtStart } from './linux';
-import { handleCloseRequest } from './quit';
+import { handleCloseRequest, isClosingWindow } from './quit';
 import { saveTypedText } from './saving';
 import { whenWorkspaceChangesAreDone } from './workspaces';
 
@@ -15,7 +15,7 @@ export function serveWindow(window: ShellWindow): void {
   window.onReloadRequest(async () => {
     if (!(await saveTypedText(window))) return false;
     await whenWorkspaceChangesAreDone(); // the page would show, and save again, what a restore is just replacing
-    return true;
+    return !isClosingWindow();
   });
   window.onOpenWindow((address) => {
     openExternalLink(address, appState.shell.openExternal).catch(() => {});

@@ -180,10 +180,12 @@ export class ChromiumWindow implements ShellWindow {
     this.destination = null;
     this.isUnloadRefused = false;
     this.mayReload = false;
+    const isReload = destination?.startsWith(`${origin}/`) === true;
+    const accept = isReload && mayReload && !isUnloadRefused;
     // Answers the dialog first of all, before the browser shows it. The page is blocked until then.
-    await this.page.send('Page.handleJavaScriptDialog', { accept: mayReload && !isUnloadRefused });
-    if (mayReload || isUnloadRefused) return;
-    if (destination?.startsWith(`${origin}/`)) await this.reloadOnceSaved();
+    await this.page.send('Page.handleJavaScriptDialog', { accept });
+    if (accept || isUnloadRefused) return;
+    if (isReload) await this.reloadOnceSaved();
     else if (destination === null && this.decide() === 'close') this.close();
   }
 
