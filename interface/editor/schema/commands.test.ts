@@ -112,6 +112,25 @@ test.each<[name: string, command: Command, before: string, after: string]>([
       `<ul><li><p>${sign}</p></li><li><p>|</p></li></ul>`,
     ],
   ]),
+  ['Enter takes the place of whole paragraphs', enter, '<p>[a</p><p>b</p><p>]c</p>', '<p></p><p>|c</p>'],
+  [
+    'Enter takes the place of a whole item of a list',
+    enter,
+    '<ol><li><p>a</p></li><li><p>[b</p></li><li><p>]c</p></li></ol>',
+    '<ol><li><p>a</p></li><li><p></p></li><li><p>|c</p></li></ol>',
+  ],
+  [
+    'Enter takes the place of a whole list',
+    enter,
+    '<ol><li><p>[a</p></li><li><p>b]</p></li></ol><p>c</p>',
+    '<p>|</p><p>c</p>',
+  ],
+  [
+    'Enter takes the place of the whole text',
+    (editor) => editor.commands.selectAll() && enter(editor),
+    '<p>a|</p><p>b</p>',
+    '<p>|</p><p></p>',
+  ],
   ['Backspace takes a scene break whole', key('Backspace'), `<p>a</p>${TILDE}<p>|b</p>`, '<p>a</p><p>|b</p>'],
   ['Delete takes a scene break whole', key('Delete'), `<p>a|</p>${TILDE}<p>b</p>`, '<p>a|</p><p>b</p>'],
   [

@@ -3,7 +3,7 @@ import {
   type EditorState,
   NodeSelection,
   Plugin,
-  type Selection,
+  Selection,
   TextSelection,
   type Transaction,
 } from '@tiptap/pm/state';
@@ -32,6 +32,20 @@ function moveCaretBeside({
   const isFree = next?.isTextblock && next.content.size === 0;
   if (!isFree) tr.insert(at, getNodeType('paragraph', schema).create());
   return tr.setSelection(TextSelection.create(tr.doc, at + 1)).scrollIntoView();
+}
+
+/** Puts an empty paragraph in place of selected whole ones, of which Tiptap's Enter leaves nothing that it can split. */
+function replaceWholeBlocks({ selection, tr }: EditorState): Transaction | null {
+  if (selection.empty || selection instanceof NodeSelection) return null;
+  const at = tr.deleteSelection().mapping.map(selection.from);
+  const { type, isTextblock } = tr.doc.resolve(at).parent;
+  const block = isTextblock ? null : type.contentMatch.defaultType?.createAndFill();
+  if (!block) return null;
+  tr.insert(at, block);
+  // If nothing is left of the last one, the caret is in the next paragraph, which the selection did not reach.
+  const { parent, parentOffset } = selection.$to;
+  if (parentOffset === parent.content.size) tr.setSelection(Selection.near(tr.doc.resolve(at + 1)));
+  return tr.scrollIntoView();
 }
 
 /**
@@ -80,9 +94,14 @@ export const SelectedBlock = Extension.create({
         // break would replace the block.
         handleKeyDown({ state, dispatch }, { key, shiftKey, ctrlKey, metaKey }) {
           const isLineBreak = key === 'Enter' && (shiftKey || ctrlKey || metaKey);
-          const step = key === 'Dead' || key === 'Process' || isLineBreak ? moveCaretBeside(state) : null;
+          const isCaretMoved = key === 'Dead' || key === 'Process' || isLineBreak;
+          const step = isCaretMoved
+            ? moveCaretBeside(state)
+            : key === 'Enter'
+              ? replaceWholeBlocks(state)
+              : null;
           if (step) dispatch(step);
-          return isLineBreak && step !== null;
+          return key === 'Enter' && step !== null;
         },
       },
     }),

@@ -11,6 +11,7 @@ import { DragToOtherField } from '../../editor/schema/dragToOtherField';
 import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
 import { EscapeKey } from '../../editor/schema/escapeKey';
 import { TextKit } from '../../editor/schema/markdownInput';
+import { SelectedBlock } from '../../editor/schema/selectedBlock';
 import { Undo } from '../../editor/schema/undo';
 
 /** The text of a library entry as it is stored. */
@@ -41,6 +42,7 @@ export const createReferenceEditor = (): Editor =>
       EscapeKey,
       CaretParagraph,
       DragToOtherField,
+      SelectedBlock,
     ],
   });
 

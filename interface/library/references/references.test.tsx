@@ -154,6 +154,16 @@ test('a new paragraph is laid out at once, so that its letters stay in order', a
   expect([...surface().children].map(({ className }) => className)).toEqual(['has-caret', 'has-caret', '']);
 });
 
+test('Enter takes the place of selected paragraphs', async () => {
+  entries = [entry('tide', { content: 'low\nwater' })];
+  await drawPage(view());
+  await openEntry('tide');
+  await act(async () => void surface().editor.commands.setTextSelection({ from: 1, to: 6 }));
+  await act(async () => surface().focus());
+  await press('Enter');
+  expect(surface().editor.getHTML()).toBe('<p></p><p>water</p>');
+});
+
 test("a passage that is dragged from an entry's text into its title stays in the text", async () => {
   await drawPage(view());
   await openEntry('tide');
