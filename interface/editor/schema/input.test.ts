@@ -270,6 +270,17 @@ test('undo does not reach back into the document that was open before', async ()
   expect(serializeRichTextHtml(editor)).toBe('<p>Two</p>');
 });
 
+test('a passage that was deleted long ago comes back with undo', () => {
+  const editor = editorWith('<p>One</p>');
+  editor.commands.deleteRange({ from: 1, to: 4 });
+  for (let pause = 0; pause < 500; pause++) {
+    editor.view.dispatch(closeHistory(editor.state.tr));
+    type(editor, 'a');
+  }
+  while (editor.can().undo()) editor.commands.undo();
+  expect(editor.getText()).toBe('One');
+});
+
 test.each<[where: string, steps: ((editor: Editor) => void)[]]>([
   [
     'behind a scene break that was partly written over',

@@ -15,4 +15,5 @@ export const Undo = UndoRedo.extend({
     const shortcuts = Object.entries(this.parent?.() ?? {});
     return Object.fromEntries(shortcuts.map(([key, run]) => [key, (keys) => run(keys) || true]));
   },
-});
+  // Each pause while typing begins a new step: the default of 100 steps is gone after a few minutes.
+}).configure({ depth: 10_000 });
