@@ -68,6 +68,21 @@ test.each([
   expect(editor.state.doc.children.map(({ type, textContent }) => textContent || type.name)).toEqual(after);
 });
 
+test.each([
+  ['paragraphs', '<p>One.</p><p>* * *</p><p>Two.</p>', '<p>New.</p><p>* * *</p><p>Newer.</p>'],
+  ['lines of a verse', '<p>One.<br>* * *<br>Two.</p>', '<p>New.<br>* * *<br>Newer.</p>'],
+])('a rewrite by lines keeps the %s', (_, before, after) => {
+  const editor = editorWith(before);
+  const selection = { from: 1, to: editor.state.doc.content.size - 1 };
+  const expectedText = readText(editor.state.doc, selection);
+  expect(expectedText).toBe('One.\n* * *\nTwo.');
+  applyInsertion(editor, {
+    ...{ documentId: 'a', kind: 'rewrite', selection, expectedText },
+    text: 'New.\n* * *\nNewer.',
+  });
+  expect(serializeRichTextHtml(editor)).toBe(serializeRichTextHtml(editorWith(after)));
+});
+
 test('what is inserted late leaves whoever writes elsewhere where he is', async () => {
   const editor = editorWith(CHAPTER);
   document.body.append(editor.view.dom);

@@ -45,8 +45,7 @@ export function usePendingTexts(
 export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion, 'nonce'>): boolean {
   const { text, selection, kind, expectedText = '', documentId } = insertion;
   const { doc, selection: selected } = editor.state;
-  const html = textToHtml(text);
-  if (html === '') return false;
+  if (text.trim() === '') return false;
   if (kind === 'rewrite') {
     const validation = validateRewriteReplacement({
       activeDocumentId: documentId,
@@ -63,12 +62,16 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
   const range = selection ? within(doc, selection) : hasPassage ? selected : endOf(doc);
   // The assistant got only the words of the passage. Its images follow the new ones.
   const images: Node[] = [];
+  let hasLineBreaks = false;
   doc.nodesBetween(range.from, range.to, (node) => {
     if (node.type.name === 'authorImage') images.push(node);
+    if (node.type.name === 'hardBreak') hasLineBreaks = true;
   });
   if (kind === 'rewrite' && !text.includes('\n') && images.length === 0)
     return replaceWithWords(editor, range, text);
-  const { content } = readHtml(editor.schema, html);
+  // It got the paragraphs of the passage as lines, and often answers with lines.
+  const paragraphs = kind === 'rewrite' && !hasLineBreaks ? text.replaceAll('\n', '\n\n') : text;
+  const { content } = readHtml(editor.schema, textToHtml(paragraphs));
   const inserted = content.append(Fragment.from(images));
   return focusedChain(editor).insertContentAt({ from: range.from, to: range.to }, inserted).run();
 }
