@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
+import { commentIdsInDocument } from '../comments/anchors';
 import { readText } from '../document/rewrite';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
@@ -81,6 +82,31 @@ test.each([
     text: 'New.\n* * *\nNewer.',
   });
   expect(serializeRichTextHtml(editor)).toBe(serializeRichTextHtml(editorWith(after)));
+});
+
+const on = (id: string, words: string) => `<span data-comment-id="${id}">${words}</span>`;
+
+test.each([
+  ['a rewrite in a sentence', 'rewrite', 'Nobody came, and the tide went out.'],
+  ['a rewrite by paragraphs', 'rewrite', 'The tide went.\n\nNobody came.'],
+  ['a new version of a post', undefined, 'The tide went.\n\nNobody came.'],
+] as const)('%s keeps the comments on the words that it replaces', (_, kind, text) => {
+  const editor = editorWith(`<p>The ${on('c1', 'tide')} went out.</p><p>${on('c2', 'Nobody')} came.</p>`);
+  const selection = { from: 1, to: 33 };
+  const expectedText = readText(editor.state.doc, selection);
+  applyInsertion(editor, { documentId: 'a', kind, text, selection, expectedText });
+  expect(editor.state.doc.textContent).toBe(text.replace('\n\n', ''));
+  expect([...commentIdsInDocument(editor.state.doc)]).toEqual(['c1', 'c2']);
+});
+
+test('a comment on a paragraph does not reach into the scene break behind it', () => {
+  const editor = editorWith(`<p>${on('c1', 'The first one.')}</p><p>* * *</p><p>Two.</p>`);
+  const selection = { from: 1, to: editor.state.doc.content.size - 1 };
+  const expectedText = readText(editor.state.doc, selection);
+  const text = 'One.\n* * *\nThe second.';
+  applyInsertion(editor, { documentId: 'a', kind: 'rewrite', text, selection, expectedText });
+  const after = editorWith(`<p>${on('c1', 'One.')}</p><p>* * *</p><p>The second.</p>`);
+  expect(serializeRichTextHtml(editor)).toBe(serializeRichTextHtml(after));
 });
 
 test('what is inserted late leaves whoever writes elsewhere where he is', async () => {
