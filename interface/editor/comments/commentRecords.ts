@@ -57,8 +57,11 @@ export class CommentRecords {
     this.stored.set(comment.documentId, new Set(this.stored.get(comment.documentId)).add(comment.id));
   }
 
+  /** A comment that was pasted into another text stays there, although the host may still have it in the old one. */
   private remember(comment: DocumentCommentRecord): void {
-    if (!this.deleted.has(comment.id)) this.known.set(comment.id, comment);
+    if (this.deleted.has(comment.id)) return;
+    const { projectId, documentId } = this.known.get(comment.id) ?? comment;
+    this.known.set(comment.id, { ...comment, projectId, documentId });
   }
 
   forget(commentId: string): void {

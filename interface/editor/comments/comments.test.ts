@@ -162,7 +162,7 @@ test('a comment comes back with its passage, as it was last written', async () =
   expect(stored()).toEqual([]);
 });
 
-test.each(['saved', 'unsaved'])(
+test.each(['saved', 'unsaved', 'opened again while it is being saved'])(
   'a comment moves with a passage that was cut, and stays where it was copied: %s',
   async (state) => {
     const { editor, saving, records, stored, save } = openChapter(
@@ -177,6 +177,7 @@ test.each(['saved', 'unsaved'])(
     records.open(next);
     expect(['c', 'd'].map((id) => records.comesWith(id, next))).toEqual([true, false]);
     editor.commands.insertContent(span('c', 'lamp'));
+    if (state.startsWith('opened')) await records.read('chapter');
     await save();
     expect(stored()).toContain('Which?');
   },
