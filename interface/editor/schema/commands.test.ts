@@ -140,6 +140,24 @@ test.each<[name: string, command: Command, before: string, after: string]>([
     '<ul><li><p>a|</p></li></ul><p>b</p>',
   ],
   [
+    'Backspace takes a scene break at the end of a quotation',
+    key('Backspace'),
+    `<blockquote><p>a</p>${TILDE}</blockquote><p>|b</p>`,
+    '<blockquote><p>a</p></blockquote><p>|b</p>',
+  ],
+  [
+    'Backspace takes a list that is only a scene break',
+    key('Backspace'),
+    `<p>a</p><ul><li>${TILDE}</li></ul><p>|b</p>`,
+    '<p>a</p><p>|b</p>',
+  ],
+  [
+    'Delete takes a scene break at the start of a quotation',
+    key('Delete'),
+    `<p>a|</p><blockquote>${TILDE}<p>b</p></blockquote>`,
+    '<p>a|</p><blockquote><p>b</p></blockquote>',
+  ],
+  [
     'a scene break leaves its line',
     key('Backspace'),
     `<p>a</p>${TILDE.replace('</p>', '|</p>')}`,

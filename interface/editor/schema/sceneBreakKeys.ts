@@ -25,10 +25,13 @@ const deleteSceneBreak =
     // From the end of a list, Delete reaches the block after it. At its start, Backspace first ends the list item.
     while (side === 'after' && depth > 1 && $from.after(depth) === $from.end(depth - 1)) depth--;
     const $edge = tr.doc.resolve($from[side](depth));
-    const beside = side === 'before' ? $edge.nodeBefore : $edge.nodeAfter;
+    let beside = side === 'before' ? $edge.nodeBefore : $edge.nodeAfter;
+    let levels = 0; // a quotation or list may end with the scene break
+    for (; beside && !beside.isTextblock; levels++)
+      beside = side === 'before' ? beside.lastChild : beside.firstChild;
     if (!isAtEdge || !beside || !isWholeSceneBreak(beside)) return false;
-    const from = side === 'before' ? $edge.pos - beside.nodeSize : $edge.pos;
-    tr.delete(from, from + beside.nodeSize);
+    const from = side === 'before' ? $edge.pos - levels - beside.nodeSize : $edge.pos + levels;
+    tr.deleteRange(from, from + beside.nodeSize);
     return true;
   };
 
