@@ -72,15 +72,13 @@ test.each([
 test.each([
   ['paragraphs', '<p>One.</p><p>* * *</p><p>Two.</p>', '<p>New.</p><p>* * *</p><p>Newer.</p>'],
   ['lines of a verse', '<p>One.<br>* * *<br>Two.</p>', '<p>New.<br>* * *<br>Newer.</p>'],
+  ['empty line between scenes', '<p>One.</p><p></p><p>Two.</p>', '<p>New.</p><p></p><p>Newer.</p>'],
 ])('a rewrite by lines keeps the %s', (_, before, after) => {
   const editor = editorWith(before);
   const selection = { from: 1, to: editor.state.doc.content.size - 1 };
   const expectedText = readText(editor.state.doc, selection);
-  expect(expectedText).toBe('One.\n* * *\nTwo.');
-  applyInsertion(editor, {
-    ...{ documentId: 'a', kind: 'rewrite', selection, expectedText },
-    text: 'New.\n* * *\nNewer.',
-  });
+  const text = expectedText.replace('One', 'New').replace('Two', 'Newer');
+  applyInsertion(editor, { documentId: 'a', kind: 'rewrite', text, selection, expectedText });
   expect(serializeRichTextHtml(editor)).toBe(serializeRichTextHtml(editorWith(after)));
 });
 

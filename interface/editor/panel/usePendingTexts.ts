@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { Fragment, type Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import { useEffect, useRef } from 'react';
-import { textToHtml } from '../../../shared/text/plainText';
+import { richTextInputToHtml, textToHtml } from '../../../shared/text/plainText';
 import { isInField } from '../../session/navigation/lastChoice';
 import type { PendingInsertion } from '../../session/store';
 import { commentIdsInDocument, findCommentTargets } from '../comments/anchors';
@@ -71,15 +71,28 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
     if (node.type.name === 'hardBreak') hasLineBreaks = true;
   });
   const isInLine = kind === 'rewrite' && !text.includes('\n') && images.length === 0;
-  // It got the paragraphs of the passage as lines, and often answers with lines.
-  const paragraphs = kind === 'rewrite' && !hasLineBreaks ? text.replaceAll('\n', '\n\n') : text;
-  const { content } = readHtml(editor.schema, textToHtml(paragraphs));
+  const passage = images.length === 0 ? expectedText : ''; // in which an image would be an empty line
+  const html = kind === 'rewrite' && !hasLineBreaks ? linesToHtml(text.trim(), passage) : textToHtml(text);
+  const { content } = readHtml(editor.schema, html);
   const inserted = content.append(Fragment.from(images));
   const chain = focusedChain(editor);
   const replaced = isInLine
     ? chain.command(({ tr }) => Boolean(tr.insertText(text, range.from, range.to)))
     : chain.insertContentAt({ from: range.from, to: range.to }, inserted);
   return replaced.command(({ tr }) => keepComments(tr, editor, range)).run();
+}
+
+/**
+ * The assistant got the paragraphs of a passage as lines, and often answers with lines. If it kept the empty ones of the
+ * passage, they stay: they may part two scenes.
+ */
+function linesToHtml(text: string, passage: string): string {
+  const shapeOf = (lines: string) => lines.trim().replace(/.+/g, 'x');
+  if (shapeOf(text) !== shapeOf(passage)) return textToHtml(text.replaceAll('\n', '\n\n'));
+  return text
+    .split('\n')
+    .map((line) => richTextInputToHtml(line, 'plain'))
+    .join('');
 }
 
 /**
