@@ -227,6 +227,18 @@ test('a book is exported to a drive, and not only to a folder on it', async ({ w
   expect(String(await exported(ws, { format: 'markdown', outputPath }))).toContain('The sea');
 });
 
+test('a file that its author has edited since the last export is not replaced unasked', async ({ ws }) => {
+  addBook(ws, { type: 'manuscript', title: 'x', content: '<p>The sea</p>' });
+  const { outputPath, checksum } = await request(ws, { format: 'docx' });
+  const again = () => request(ws, { format: 'docx', outputPath, replaces: checksum });
+  await again();
+  await writeFile(outputPath, 'edited');
+  await expect(again()).rejects.toThrow('This file was changed after its export.');
+  expect(await readFile(outputPath, 'utf8')).toBe('edited');
+  await request(ws, { format: 'docx', outputPath });
+  expect(await readFile(outputPath, 'latin1')).toMatch(/^PK/);
+});
+
 const FORMATS: ExportFormat[] = ['markdown', 'docx', 'html', 'pdf', 'epub'];
 
 test.for(FORMATS)(

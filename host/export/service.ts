@@ -1,4 +1,5 @@
 /** Exports books: checks the request, reads the book and has its file written. */
+import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { chmod } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -10,6 +11,7 @@ import { type PreviewBook, resolvePreviewBook } from '../../shared/publication/p
 import type { DocumentRecord, ExportBookInput, ExportBookResult, ExportFormat } from '../../shared/records';
 import { getDocumentOutlines, getListedDocuments } from '../database/documents/read';
 import { makeFolder } from '../database/file/atomicReplace';
+import { readRegularFile } from '../database/file/regularFile';
 import { tryGetActiveProject } from '../database/projects';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import type { Shell } from '../shell';
@@ -63,6 +65,13 @@ function withPage(error: unknown, { sections }: PreviewBook): unknown {
   return page ? new Error(`${message} (${page.title})`) : error;
 }
 
+/** Undefined if the file can't be read. */
+const checksumOf = (path: string): Promise<string | undefined> =>
+  readRegularFile(path).then(
+    (content) => createHash('sha256').update(content).digest('hex'),
+    () => undefined,
+  );
+
 export async function exportBook(
   ws: WorkspaceDatabase,
   input: ExportBookInput,
@@ -86,6 +95,9 @@ export async function exportBook(
     safeTitle,
     `.${EXPORT_FORMATS[format].extension}`,
   );
+  const found = input.replaces && (await checksumOf(outputPath));
+  if (found && found !== input.replaces)
+    throw new Error('This file was changed after its export. Choose again where to save the book.');
   // A workspace that was moved away must not begin anew in its old place.
   if (dirname(outputPath) === folder) await ws.ensureWorkspaceFolders();
   else await makeFolder(dirname(outputPath));
@@ -104,5 +116,6 @@ export async function exportBook(
   }
   // `replaceFile` creates files that only the author can read, but a book is meant to be passed on.
   if (isNew) await chmod(outputPath, 0o644).catch(() => {});
-  return { ok: true, format, outputPath, message: successMessage(format, options) };
+  const checksum = await checksumOf(outputPath);
+  return { ok: true, format, outputPath, checksum, message: successMessage(format, options) };
 }

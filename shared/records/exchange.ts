@@ -18,12 +18,16 @@ export interface ExportBookInput {
   labels?: BookLabels;
   outputPath?: string | null;
   titlePageMode?: string;
+  /** The `checksum` of the export whose file is replaced. It isn't if the author has edited it since. */
+  replaces?: string;
 }
 
 export interface ExportBookResult {
   ok: boolean;
   format: ExportFormat;
   outputPath: string;
+  /** Of the file. Unlike its modification time, no drive, clock or sync program changes it. */
+  checksum?: string;
   message: string;
 }
 

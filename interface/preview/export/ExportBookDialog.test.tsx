@@ -69,6 +69,19 @@ test('a book is exported with one click, and once more to the same file', async 
   expect(pickExportPath).toHaveBeenCalledTimes(2);
 });
 
+test('where a book goes is asked again if its author has edited the exported file', async () => {
+  const changed = new Error('This file was changed after its export. Choose again where to save the book.');
+  book.mockResolvedValueOnce({ ok: true, outputPath: '/books/Who.html', checksum: 'c' });
+  book.mockRejectedValueOnce(changed);
+  await drawPage(dialog());
+  await click(button('Export Book'));
+  await click(button('Export Book'));
+  expect(text()).toContain('This file was changed');
+  await click(button('Export Book'));
+  expect(pickExportPath).toHaveBeenCalledTimes(2);
+  expect(book.mock.calls.map(([{ replaces }]) => replaces)).toEqual([undefined, 'c', undefined]);
+});
+
 test('a book is exported with what was typed last', async () => {
   let isUnsaved = true;
   const autosave = async () => {

@@ -8,7 +8,9 @@ import { getDefaultExportFileName } from './exportChoices';
 interface Outcome {
   status: 'idle' | 'done' | 'error';
   message?: string;
-  outputPath?: string;
+  /** Null if the author has to choose another one. */
+  outputPath?: string | null;
+  checksum?: string;
 }
 
 const IDLE: Outcome = { status: 'idle' };
@@ -16,6 +18,10 @@ const IDLE: Outcome = { status: 'idle' };
 /** On Windows, a file that another program has open can't be replaced. */
 const isFileInUse = (error: unknown): boolean =>
   /\b(EBUSY|EPERM|EACCES): .*, rename /.test(error instanceof Error ? error.message : '');
+
+/** The author has edited the exported file, in Word for example. */
+const isFileChanged = (error: unknown): boolean =>
+  error instanceof Error && error.message.includes('changed after its export');
 
 /** What the host says of a missing image, with its file and a page that shows it, or of a missing cover. */
 const MISSING_IMAGE = /An image used by this book [^:]*: (.+)$|The assigned book cover /;
@@ -27,12 +33,15 @@ export function useBookExport(title: string, format: ExportFormat) {
   const text = (key: string) => t(`book.exportDialog.${key}`);
   function reasonOf(error: unknown): string {
     if (isFileInUse(error)) return text('fileInUse');
+    if (isFileChanged(error)) return text('fileChanged');
     const missing = MISSING_IMAGE.exec(error instanceof Error ? error.message : '');
     const image = missing && `${t('book.covers.unavailable')}: ${missing[1] ?? t('book.covers.heading')}`;
     return hostSentence(error, image ?? text('couldNotComplete'));
   }
   const [savePath, setSavePath] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<Outcome>(IDLE);
+  /** Of the file exported to `savePath`. Undefined if the save dialog has just asked whether to replace it. */
+  const checksum = useRef<string>(undefined);
   // Counts changes of the format and the closing of the dialog. Responses to requests from before are stale.
   const resetCount = useRef(0);
   useEffect(() => () => void resetCount.current++, []);
@@ -52,6 +61,7 @@ export function useBookExport(title: string, format: ExportFormat) {
       });
       if (resetsBefore !== resetCount.current || !path) return null;
       setSavePath(path);
+      checksum.current = undefined;
       setOutcome((shown) => (shown.status === 'error' ? IDLE : shown));
       return path;
     } catch {
@@ -66,16 +76,22 @@ export function useBookExport(title: string, format: ExportFormat) {
     const resetsBefore = resetCount.current;
     setOutcome(IDLE);
     await saveEverything(); // a text that can't be saved is named in a message, and exported as last saved
-    const result = await window.lorewick.export.book({ ...input, outputPath }).then(
+    const request = { ...input, outputPath, replaces: checksum.current };
+    const result = await window.lorewick.export.book(request).then(
       (answer): Outcome =>
         answer?.ok
           ? {
               status: 'done',
               message: hostSentence(answer.message, t('common.saved')),
               outputPath: answer.outputPath,
+              checksum: answer.checksum,
             }
           : { status: 'error', message: text('failed') },
-      (error): Outcome => ({ status: 'error', message: reasonOf(error) }),
+      (error): Outcome => ({
+        status: 'error',
+        message: reasonOf(error),
+        outputPath: isFileChanged(error) ? null : undefined,
+      }),
     );
     if (resetsBefore !== resetCount.current) {
       // The dialog no longer shows this export, but the author still expects the file.
@@ -83,7 +99,8 @@ export function useBookExport(title: string, format: ExportFormat) {
       return;
     }
     setOutcome(result);
-    if (result.outputPath) setSavePath(result.outputPath);
+    if (result.outputPath !== undefined) setSavePath(result.outputPath);
+    if (result.checksum) checksum.current = result.checksum;
   }
 
   return { savePath, outcome, startOver, chooseLocation, exportBook };

@@ -435,6 +435,7 @@ export const enBook = {
     failed: 'Export failed.',
     couldNotComplete: 'Export could not complete.',
     fileInUse: 'Another program has this file open. Close it there, or choose another name.',
+    fileChanged: 'This file was changed after its export. Choose again where to save the book.',
     preview: 'Preview',
     previewSample:
       'The rain had stopped by the time she reached the harbor, but the boats still rocked as if they remembered it.',
