@@ -193,3 +193,14 @@ test('a chapter opened from another section takes the place of the title page', 
     false,
   ]);
 });
+
+test('the generated title page that an author has chosen is printed until another book is opened', () => {
+  const { session, rail } = writeChapter({}, { titlePagePrintMode: 'force-generated' });
+  const { store } = session.ctx;
+  onTestFinished(syncFrameWithSession(store, session.frame, session.feed));
+  session.callbacks.onSectionChange('manuscripts');
+  session.callbacks.onOpenDocument('low-water');
+  expect([store.getState().activeSection, rail().titlePagePrintMode]).toEqual(['project', 'force-generated']);
+  session.callbacks.onActiveBookChange('ebb');
+  expect(rail().titlePagePrintMode).toBe('auto');
+});

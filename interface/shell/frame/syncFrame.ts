@@ -15,12 +15,17 @@ const TAB_OF_FOCUS: Record<string, WorldbuildingTab> = {
  */
 export function syncFrameWithSession(session: SessionStore, frame: FrameStore, feed: EditorFeed): () => void {
   let last = session.getState();
+  let book = printedBook(last);
   feed.documentSelected(last.selectedDocumentId);
   return session.subscribe(() => {
     const previous = last;
     last = session.getState();
     feed.documentSelected(last.selectedDocumentId);
     frame.setState(afterNavigation(previous, last));
+    // The choice of a title page holds until another book is opened, and so also on the way to the book's own page.
+    const opened = printedBook(last) ?? book;
+    if (opened !== book) frame.setState({ titlePagePrintMode: 'auto' });
+    book = opened;
   });
 }
 
@@ -38,7 +43,6 @@ function afterNavigation(previous: SessionState, now: SessionState): Partial<Fra
     ...(hasChanged('selectedDocumentId', 'pendingInsertion', 'pendingChapterMetadata') || hasOtherTitlePage
       ? { generatedTitlePageSelected: false }
       : {}),
-    ...(hasOtherTitlePage ? { titlePagePrintMode: 'auto' } : {}),
     ...(hasChanged('activeSection', 'activeBookId', 'selectedDocumentId') ||
     now.project?.id !== previous.project?.id
       ? {
@@ -56,3 +60,7 @@ function afterNavigation(previous: SessionState, now: SessionState): Partial<Fra
 
 const titlePageBook = (state: SessionState) =>
   resolveManuscriptForTitlePage(selectedDocument(state), state.documents)?.id;
+
+/** The book that can be previewed or exported now. */
+const printedBook = (state: SessionState) =>
+  state.activeSection === 'project' ? state.activeBookId : titlePageBook(state);
