@@ -573,6 +573,15 @@ describe('files', () => {
     expect(items.map(({ content }) => content)).toEqual(['<p>a[1]</p>', '<p>b</p>', '<p>[1] c</p>']);
   });
 
+  test.each<[string, Uint8Array, string]>([
+    ['a broken letter', Buffer.from('Ο καφές\n\n').subarray(0, -3), 'Ο καφέ\ufffd'],
+    ['another encoding', Buffer.from('One caf\xe9', 'latin1'), 'One café'],
+  ])('a Markdown manuscript with %s', async (_, content, text) => {
+    const { fallbackContent, preview } = await analyzeManuscriptFile(file('old.md', content));
+    expect(fallbackContent).toBe(`<p>${text}</p>`);
+    expect(preview.warnings).toContain('guessedLetters');
+  });
+
   test('names, and the mark that some editors write first', async () => {
     const { preview } = await analyzeManuscriptFile(
       file('my-first_novel.MD', '\ufeff---\ntitle: x\ntags:\n  - y\n---\n\n# Chapter 1\n\na'),
@@ -617,7 +626,7 @@ describe('files', () => {
   const unreadable = (kind: string) => `This ${kind} could not be read. Check the file and try again.`;
   test.each<[string, string, string | Uint8Array, string]>([
     ['another kind of file', 'a.pdf', '', 'Choose a DOCX or Markdown (.md) file.'],
-    ['another encoding', 'greek.md', Buffer.from('caf\xe9', 'latin1'), unreadable('Markdown file')],
+    ['no text', 'packed.md', Buffer.from('PK\x03\x04\xff', 'latin1'), unreadable('Markdown file')],
     ['endless nesting', 'deep.md', '<div>'.repeat(50_000), 'The selected file contains no usable text.'],
     ['a protected document', 'locked.docx', Buffer.from('d0cf11e0a1b11ae1', 'hex'), unreadable('DOCX')],
     ['a bomb', 'bomb.docx', zipOf(deflateRawSync(Buffer.alloc(2 ** 28 + 1))), unreadable('DOCX')],

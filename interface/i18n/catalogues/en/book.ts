@@ -53,6 +53,8 @@ export const enBook = {
       imagesSkipped: 'Embedded images are not imported. Add them from Media Library afterward.',
       unnumberedChapters:
         'Repeated styled headings were treated as Chapters. Check the preview before importing.',
+      guessedLetters:
+        'Some letters may have been misread. Check accented letters after importing, or save the file as UTF-8 first.',
     },
   },
   sections: {
