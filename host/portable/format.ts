@@ -68,6 +68,8 @@ const MIB = 2 ** 20;
 export const LIMIT = {
   /** The maximum size of a text file, in bytes. */
   text: 16 * MIB,
+  /** The maximum size of the manifest. With long titles, that of a large library exceeds the limit for texts. */
+  manifest: 64 * MIB,
   /** The maximum size of a picture or attachment, in bytes. */
   file: 512 * MIB,
   total: 8192 * MIB,

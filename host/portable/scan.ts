@@ -76,7 +76,7 @@ export async function scanPortableMarkdown(
 ): Promise<PortableScan> {
   if ((await lstat(root)).isSymbolicLink()) fail();
   const folder = await realpath(root);
-  const manifest = readManifest((await safeRead(folder, MANIFEST_PATH)).toString());
+  const manifest = readManifest((await safeRead(folder, MANIFEST_PATH, LIMIT.manifest)).toString());
   const scanner = new Scanner(folder, manifest);
   if (scanner.missing.size > 0 && !allowUnavailableExport) refuseIncomplete(manifest);
   return scanner.run(schema);

@@ -1,4 +1,13 @@
-import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { describe, expect } from 'vitest';
 import { forbid, watchRenames } from '../database/file/testDisk';
@@ -92,6 +101,14 @@ test('revisions leave space for the three files of each formatted quote', async 
     add(1800, `reference_entries SELECT i, 'quote', '', '', '', '', '', 0, '', '', '', '', 'html'`);
     expect(15_000 - pruneOldRevisions(db) + 1800).toBeLessThan(LIMIT.files / 3);
   });
+});
+
+test('a folder is whole although its manifest is longer than any text', async ({ portable }) => {
+  const { service, destination } = portable;
+  const { ticket } = await service.source(1);
+  const kinds = [{ id: 'custom:saga', label: 'a'.repeat(LIMIT.text), description: '' }];
+  const result = await service.export(1, ticket, { ...NO_PREFERENCES, kinds }, async () => destination);
+  expect(statSync(join(result?.path ?? '', MANIFEST_PATH)).size).toBeGreaterThan(LIMIT.text);
 });
 
 test('what was deleted comes along as notes, and what it left behind stops nothing', async ({
