@@ -12,6 +12,7 @@ import { basename, dirname, join } from 'node:path';
 import { describe, expect } from 'vitest';
 import { forbid, watchRenames } from '../database/file/testDisk';
 import { tamper } from '../database/testWorkspace';
+import { followMovedWorkspace } from '../safety/rebase';
 import { LIMIT, MANIFEST_PATH } from './format';
 import { pruneOldRevisions } from './prune';
 import { deleteSome, NO_PREFERENCES, readManifest, test } from './testWorkspaces';
@@ -145,6 +146,17 @@ test('what was deleted comes along as notes, and what it left behind stops nothi
   expect(imported.database.number('SELECT count(*) FROM links')).toBe(2);
   const [{ content } = {}] = imported.database.rows("SELECT content FROM documents WHERE title = 'CON'");
   expect(content).toContain('data-entity-id="unavailable:nobody"');
+});
+
+test('the covers of a deleted book come along from a workspace that was moved', async ({ ws, portable }) => {
+  await ws.deleteDocument({ documentId: 'book' });
+  const payload = `replace(restore_payload, '${ws.workspacePath}', '/former')`;
+  await tamper(ws, `UPDATE activity_events SET restore_payload = ${payload}`);
+  await ws.coordinateWorkspaceMutation(async () => {
+    followMovedWorkspace(ws.database, ws.workspacePath);
+    await ws.persist();
+  });
+  expect(readManifest(await portable.exportTo())).not.toHaveProperty('incomplete');
 });
 
 test('an article keeps the file that it came from, and its workspace can be backed up and exported again', async ({

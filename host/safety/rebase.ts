@@ -57,7 +57,11 @@ export function followMovedWorkspace(db: Database, workspacePath: string): void 
     `SELECT file_path AS path FROM media_assets
      UNION SELECT cover_image_path FROM documents WHERE type IN ('manuscript', 'article')
      UNION SELECT restore_payload ->> '$.image.asset.filePath' FROM activity_events
-       WHERE document_type IS NULL AND json_valid(restore_payload)`,
+       WHERE document_type IS NULL AND json_valid(restore_payload)
+     UNION SELECT restore_payload ->> '$.bookCoverPaths.spine' FROM activity_events
+       WHERE document_type = 'manuscript' AND json_valid(restore_payload)
+     UNION SELECT restore_payload ->> '$.bookCoverPaths.back' FROM activity_events
+       WHERE document_type = 'manuscript' AND json_valid(restore_payload)`,
   );
   const formerRoots = named.flatMap(({ path }) => {
     const file = filePathOf(String(path ?? ''));
@@ -103,6 +107,9 @@ const inJson =
       file_path: rebase,
       coverImagePath: rebase,
       cover_image_path: rebase,
+      // in `bookCoverPaths` of a deleted book
+      spine: rebase,
+      back: rebase,
     };
     const walk = (value: unknown, name: string): unknown => {
       if (typeof value === 'string') return Object.hasOwn(rewrites, name) ? rewrites[name]?.(value) : value;
