@@ -121,7 +121,10 @@ function requireHarmless(element: Element): void {
     isFilled(attributeOf(element, 'data-entity-id'));
   if (mention && !isTarget) fail();
   element.attrs = element.attrs.filter(({ name, value }) => !isRepeated(element, mention, name, value));
-  for (const { name, value } of element.attrs) {
+  for (const attribute of element.attrs) {
+    // Browsers skip line ends and tabs in an address, which links from web pages and mails may have.
+    if (attribute.name === 'href') attribute.value = attribute.value.replace(/[\t\r\n]/g, '');
+    const { name, value } = attribute;
     const isKnown = ATTRIBUTES.has(name) || OLD_ATTRIBUTES[element.tagName] === name;
     if (!isKnown || (name === 'style' && !isPlainStyle(value)) || (name === 'href' && !isPlainLink(value)))
       fail();

@@ -16,6 +16,17 @@ test('every row, text, picture, comment, tag and link comes back as it was', asy
   expect(enabledPluginIds).not.toContain('feature:blog-posts');
 });
 
+test('a link that was pasted with a line end in its address still leads there', async ({ ws, portable }) => {
+  const link = (address: string) => `<p><a href="${address}">tides</a></p>`;
+  await tamper(
+    ws,
+    `UPDATE documents SET content = '${link('\nhttps://x.org/low\n\twater')}' WHERE id = 'scene'`,
+  );
+  const imported = await portable.importFrom(await portable.exportTo());
+  const [scene] = imported.database.rows("SELECT content FROM documents WHERE title = 'Scene'");
+  expect(scene?.content).toBe(link('https://x.org/lowwater'));
+});
+
 test('what older versions left behind comes along: pictures within a text, and tags that nobody has settled', async ({
   ws,
   portable,
