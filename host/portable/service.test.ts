@@ -30,6 +30,18 @@ test('one folder is dealt with at a time', async ({ portable: { service } }) => 
   expect(await preview).toBeNull();
 });
 
+test('a copy is found in the folder that it was exported to, unless there are several', async ({
+  portable,
+}) => {
+  const { service, destination } = portable;
+  await portable.exportTo();
+  const preview = () => service.preview(1, async () => destination);
+  const ticket = (await preview())?.ticket ?? '';
+  expect(await service.confirm(1, ticket, 'Again')).toMatchObject({ counts: { books: 2 } });
+  await portable.exportTo();
+  await expect(preview()).rejects.toThrow('PORTABLE_IMPORT_FAILURE:validation');
+});
+
 test('the author writes on while a folder is written', async ({ ws, portable }) => {
   const written = portable.exportTo();
   let isWritten = false;

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { access, readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { PortableImportStage, PortableValidationDetails } from '../../shared/portableFailures';
 import type {
@@ -14,6 +14,7 @@ import { type Database, MemoryDatabase, type Value } from '../database/engine';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import type { WorkspaceManager } from '../workspace/workspaceManager';
 import { PortableValidationError, portableExportError, portableImportError } from './errors';
+import { MANIFEST_PATH } from './format';
 import { locationHierarchyDiagnostic, reconstructPortableMarkdown } from './rebuild';
 import { manifestFingerprint, type PortableScan, scanPortableMarkdown } from './scan';
 import { readSchema } from './schema';
@@ -149,9 +150,10 @@ export class PortableBackupService {
     return this.#alone(async () => {
       this.#previews.delete(window);
       const database = this.#services.current();
-      const root = await pick();
-      if (root === null) return null;
+      const chosen = await pick();
+      if (chosen === null) return null;
       this.#requireOpen(database);
+      const root = await findPortableFolder(chosen);
       const scan = await scanFor(database, root);
       this.#requireOpen(database);
       const ticket = randomUUID();
@@ -232,6 +234,18 @@ const shortened = (name: string, length: number): string =>
 /** Reads from a private copy of the database, which includes unsaved changes. */
 const onSnapshot = async <T>(database: LorewickDatabase, read: (db: Database) => T): Promise<T> =>
   (await database.withPortableSnapshot(read)) as T;
+
+/**
+ * The chosen folder, or the only portable folder in it: authors choose the folder that they had exported to, and a
+ * program that unpacks an archive may put its folder into another one.
+ */
+async function findPortableFolder(chosen: string): Promise<string> {
+  const inside = await readdir(chosen).catch(() => []);
+  const folders = [chosen, ...inside.map((name) => join(chosen, name))];
+  const manifests = await Promise.allSettled(folders.map((folder) => access(join(folder, MANIFEST_PATH))));
+  const [found = chosen, ...others] = folders.filter((_, at) => manifests[at]?.status === 'fulfilled');
+  return others.length ? chosen : found;
+}
 
 async function scanFor(database: LorewickDatabase, root: string): Promise<PortableScan> {
   const schema = await onSnapshot(database, readSchema);
