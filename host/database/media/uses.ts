@@ -7,6 +7,7 @@ import {
 } from '../../../shared/text/authorImage';
 import { countWordsOfHtml } from '../../../shared/text/countWordsOfHtml';
 import { getDocumentById } from '../documents/read';
+import type { Deletion } from '../history/activity';
 import { asString, nullableString } from '../rows/readers';
 import { imageColumns } from '../schema/references';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
@@ -56,7 +57,8 @@ export function removeUses(
 }
 
 /** Restores an image where it was used. Records and covers that have another image by now keep that one. */
-export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, figures }: DeletedImage): void {
+export function restoreUses(ws: WorkspaceDatabase, deleted: DeletedImage): void {
+  const { asset, records, covers, figures } = deleted;
   // The image may be in the media library again, if a text that uses it was restored before.
   const image = registerMediaAsset(ws, asset, asset.id);
   for (const { table, column } of RECORD_IMAGES)
@@ -69,49 +71,72 @@ export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, fig
         ':now': new Date().toISOString(),
       },
     );
-  changeBookCovers(ws, asset.projectId, (cover, side) => cover ?? (covers.includes(side) ? image.id : null));
+  const putBack: CoverChange = (cover, side) => cover ?? (covers.includes(side) ? image.id : null);
+  changeBookCovers(ws, asset.projectId, putBack);
   for (const figure of figures) {
     const id = figure.documentId;
     const text = ws.database.first('SELECT content FROM documents WHERE id = :id', { ':id': id });
     if (text) writeText(ws, id, putAuthorImageBack(asString(text.content), figure));
-    else putIntoDeletedText(ws, id, figure);
+  }
+  putIntoDeleted(ws, image, deleted, putBack);
+}
+
+/** Restores an image in deleted documents and items that used it, in case they are restored later. */
+function putIntoDeleted(
+  ws: WorkspaceDatabase,
+  image: MediaAssetRecord,
+  { records, figures }: DeletedImage,
+  putBack: CoverChange,
+): void {
+  const deletions = ws.database.rows(
+    `SELECT id, restore_payload AS payload FROM activity_events WHERE project_id = :projectId
+       AND kind = 'deleted' AND document_type <> '' AND restored_at IS NULL AND json_valid(restore_payload)`,
+    { ':projectId': image.projectId },
+  );
+  for (const { id = null, payload = null } of deletions) {
+    const document: Deletion = JSON.parse(asString(payload));
+    if (records.documents?.includes(document.id)) document.coverImagePath ??= image.filePath;
+    document.layoutSettings = withCovers(document, putBack);
+    for (const item of document.rows?.items ?? [])
+      if (records.items?.includes(asString(item.id))) item.image_media_id ??= image.id;
+    for (const figure of figures.filter(({ documentId }) => documentId === document.id)) {
+      document.content = putAuthorImageBack(document.content, figure);
+      document.wordCount = countWordsOfHtml(document.content);
+    }
+    const changed = JSON.stringify(document);
+    if (changed === payload) continue;
+    ws.database.run('UPDATE activity_events SET restore_payload = :changed WHERE id = :id', {
+      ':id': id,
+      ':changed': changed,
+    });
   }
 }
 
-/** Restores an image in the text of a deleted document, in case that is restored later. */
-function putIntoDeletedText(ws: WorkspaceDatabase, documentId: string, figure: RemovedImage): void {
-  const deletion = `document_id = :id AND kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload)`;
-  const params = { ':id': documentId };
-  const text = ws.database.first(
-    `SELECT restore_payload ->> 'content' AS content FROM activity_events WHERE ${deletion}`,
-    params,
-  );
-  if (!text) return;
-  const html = putAuthorImageBack(asString(text.content), figure);
-  ws.database.run(
-    `UPDATE activity_events SET restore_payload =
-       json_set(restore_payload, '$.content', :html, '$.wordCount', :words) WHERE ${deletion}`,
-    { ...params, ':html': html, ':words': countWordsOfHtml(html) },
-  );
+type CoverChange = (cover: string | null, side: string) => string | null;
+
+/** The layout settings of a book after a change of its spine and back cover. */
+function withCovers(
+  { id, layoutSettings }: Pick<DocumentRecord, 'id' | 'layoutSettings'>,
+  change: CoverChange,
+): string | null {
+  const { spine, back } = getBookCoverMediaIds(layoutSettings);
+  const bookCovers = { spine: change(spine, `${id} spine`), back: change(back, `${id} back`) };
+  if (spine === bookCovers.spine && back === bookCovers.back) return layoutSettings;
+  return JSON.stringify({ ...parseSettings(layoutSettings), bookCovers });
 }
 
-function changeBookCovers(
-  ws: WorkspaceDatabase,
-  projectId: string,
-  change: (cover: string | null, side: string) => string | null,
-): void {
+function changeBookCovers(ws: WorkspaceDatabase, projectId: string, change: CoverChange): void {
   const books = ws.database.rows(
     `SELECT id, layout_settings FROM documents WHERE project_id = :projectId AND type = 'manuscript'`,
     { ':projectId': projectId },
   );
   for (const { id = null, layout_settings } of books) {
-    const settings = nullableString(layout_settings);
-    const { spine, back } = getBookCoverMediaIds(settings);
-    const bookCovers = { spine: change(spine, `${id} spine`), back: change(back, `${id} back`) };
-    if (spine === bookCovers.spine && back === bookCovers.back) continue;
+    const layoutSettings = nullableString(layout_settings);
+    const settings = withCovers({ id: asString(id), layoutSettings }, change);
+    if (settings === layoutSettings) continue;
     ws.database.run('UPDATE documents SET layout_settings = :settings, updated_at = :now WHERE id = :id', {
       ':id': id,
-      ':settings': JSON.stringify({ ...parseSettings(settings), bookCovers }),
+      ':settings': settings,
       ':now': new Date().toISOString(),
     });
   }
