@@ -11,9 +11,23 @@ import { isPathInsideWorkspace } from './bookCovers';
 export async function writeUsedImages(ws: WorkspaceDatabase, projectId: string): Promise<void> {
   for (const path of usedImages(ws, projectId)) {
     if (isPathInsideWorkspace(ws, path) && (await exists(path))) {
-      registerMediaAsset(ws, { projectId, title: parse(path).name, filePath: path });
+      const { id, title } = findDeletedImage(ws, projectId, path) ?? { title: parse(path).name };
+      registerMediaAsset(ws, { projectId, title, filePath: path }, id);
     }
   }
+}
+
+/** The id and title of a deleted image, which a restored text or book may show again. */
+function findDeletedImage(ws: WorkspaceDatabase, projectId: string, path: string) {
+  const row = ws.database.first(
+    `SELECT document_id, document_title FROM activity_events
+     WHERE project_id = :projectId AND kind = 'deleted' AND document_type IS NULL AND restored_at IS NULL
+       AND json_valid(restore_payload) AND restore_payload ->> '$.image.asset.filePath' = :path
+       AND document_id NOT IN (SELECT id FROM media_assets)
+     ORDER BY rowid DESC`,
+    { ':projectId': projectId, ':path': path },
+  );
+  return row && { id: asString(row.document_id), title: asString(row.document_title) };
 }
 
 /** The files of covers and of images in texts that aren't in the project's media library yet. */
