@@ -53,9 +53,9 @@ beforeAll(async () => {
     }
     db.run(`
       DELETE FROM documents WHERE id = 'c${CHAPTERS + 1}';
-      INSERT INTO activity_events (id, project_id, kind, document_id, document_title, created_at)
-        VALUES ('e', 'p', 'deleted', 'c${CHAPTERS + 1}', 'Chapter', '2025'),
-          ('b', 'p', 'edited', 'book', 'The Lamp', '2024');`);
+      INSERT INTO activity_events (id, project_id, kind, document_id, document_title, restore_payload, created_at)
+        VALUES ('e', 'p', 'deleted', 'c${CHAPTERS + 1}', 'Chapter', '{}', '2025'),
+          ('b', 'p', 'edited', 'book', 'The Lamp', NULL, '2024');`);
     await ws.persist();
   });
   file = ws.databasePath;
@@ -213,6 +213,24 @@ describe('of a damaged library', () => {
         damage: 'texts-lost',
         books: ['The Lamp', 'Recovered'],
         missing: ['Chapter 39', 'Chapter 40'],
+      },
+    ],
+    [
+      'a chapter that was deleted and restored stays, whatever is left of the entry about that',
+      () => {
+        sqlite(`
+          INSERT INTO activity_events
+              (id, project_id, kind, document_id, document_title, restore_payload, restored_at, created_at)
+            SELECT 'r', 'p', 'deleted', id, title, json_object('content', content), '2026', '2025'
+            FROM documents WHERE id = 'c30'`);
+        lose(pageOf('activity_events', 'overflow', 'DESC'), 'whole');
+        lose(pageOf('documents', 'leaf'), 'whole');
+      },
+      {
+        ...ALL,
+        damage: 'texts-lost',
+        books: ['The Lamp', 'Recovered'],
+        missing: [1, 2, 3, 4].map((number) => `Chapter ${number}`),
       },
     ],
     ...(['whole', 'first half', 'second half', 'made up', 'refused'] as const).map(
