@@ -598,6 +598,18 @@ describe('of a foreign library', () => {
     expect(await read()).toEqual(ALL);
   });
 
+  test.each([
+    'CREATE TABLE later (name TEXT UNIQUE)',
+    'CREATE TABLE later (name TEXT); CREATE UNIQUE INDEX x ON later (name COLLATE NOCASE) WHERE name IS NOT NULL',
+    'CREATE TABLE later (name TEXT); CREATE INDEX x ON documents (title COLLATE NOCASE)',
+  ])('what a later version has added stays: %s', async (sql) => {
+    sqlite(`${sql}; INSERT INTO later (name) VALUES ('Lamp')`);
+    const { database, damage } = await openLibraryFile(file);
+    expect(damage).toBe('none');
+    expect(database.rows('SELECT name FROM later')).toEqual([{ name: 'Lamp' }]);
+    database.close();
+  });
+
   test('rows of an older version come along, which needed fewer values', async () => {
     sqlite(`CREATE TABLE old AS SELECT * FROM documents; DROP TABLE documents; ALTER TABLE old RENAME TO documents;
       UPDATE documents SET sort_order = NULL, updated_at = NULL; CREATE VIEW x AS SELECT 1;`);
