@@ -73,12 +73,17 @@ export function restoreUses(ws: WorkspaceDatabase, deleted: DeletedImage): void 
     );
   const putBack: CoverChange = (cover, side) => cover ?? (covers.includes(side) ? image.id : null);
   changeBookCovers(ws, asset.projectId, putBack);
-  for (const figure of figures) {
-    const id = figure.documentId;
+  for (const id of new Set(figures.map(({ documentId }) => documentId))) {
     const text = ws.database.first('SELECT content FROM documents WHERE id = :id', { ':id': id });
-    if (text) writeText(ws, id, putAuthorImageBack(asString(text.content), figure));
+    if (text) writeText(ws, id, withFigures(asString(text.content), id, figures));
   }
   putIntoDeleted(ws, image, deleted, putBack);
+}
+
+/** Puts an image back into a document's text, unless an earlier version that shows it was restored meanwhile. */
+function withFigures(html: string, id: string, figures: DeletedImage['figures']): string {
+  const own = figures.filter(({ documentId }) => documentId === id);
+  return own.some(({ figure }) => html.includes(figure)) ? html : own.reduce(putAuthorImageBack, html);
 }
 
 /** Restores an image in deleted documents and items that used it, in case they are restored later. */
@@ -99,10 +104,7 @@ function putIntoDeleted(
     document.layoutSettings = withCovers(document, putBack);
     for (const item of document.rows?.items ?? [])
       if (records.items?.includes(asString(item.id))) item.image_media_id ??= image.id;
-    for (const figure of figures.filter(({ documentId }) => documentId === document.id)) {
-      document.content = putAuthorImageBack(document.content, figure);
-      document.wordCount = countWordsOfHtml(document.content);
-    }
+    document.content = withFigures(document.content, document.id, figures);
     const changed = JSON.stringify(document);
     if (changed === payload) continue;
     ws.database.run('UPDATE activity_events SET restore_payload = :changed WHERE id = :id', {
