@@ -9,7 +9,7 @@ import type { CaptureAuthorState } from '../handshake';
 import { BACKUP_DIR_PREFIX, bundleDirFor } from '../journal';
 import { databaseFilePath } from '../paths';
 import { runInWorker } from '../runInWorker';
-import { evaluateWorkspaceDataSignals } from '../signals';
+import { areBackupsThere, evaluateWorkspaceDataSignals } from '../signals';
 
 interface LibraryBackup {
   workspacePath: string;
@@ -82,7 +82,8 @@ async function backUpOpenLibrary(database: LorewickDatabase, capture?: CaptureAu
 
 /** Backs up a library that isn't open. Its database is only read. */
 async function backUpLibrary(workspacePath: string, capture?: CaptureAuthorState): Promise<Copy> {
-  const { state, hasUserData, error } = await evaluateWorkspaceDataSignals(workspacePath);
+  const hasBackups = await areBackupsThere(workspacePath);
+  const { state, hasUserData, error } = await evaluateWorkspaceDataSignals(workspacePath, hasBackups);
   // A damaged library must not prevent an update, perhaps the very one that can read it. Nothing is lost: before a
   // damaged file is repaired, a copy of it is kept.
   if (state !== 'nonempty' && state !== 'empty')
@@ -90,6 +91,8 @@ async function backUpLibrary(workspacePath: string, capture?: CaptureAuthorState
   const backupPath = bundleDirFor(workspacePath, BACKUP_DIR_PREFIX);
   const databasePath = databaseFilePath(workspacePath);
   try {
+    // Without this, the backup would wait for the drive, and the author's input stays off until it ends.
+    if (!hasBackups) throw new Error('The drive with the backups does not respond.');
     const authorState = await capture?.(databasePath, await lookIntoDatabaseFile(databasePath, projectIds));
     await runInWorker('createNativeBundle', workspacePath, backupPath, authorState);
   } catch (cause) {

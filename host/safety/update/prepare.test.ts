@@ -2,12 +2,19 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, vi } from 'vitest';
+import { hangBehind } from '../../database/file/testDisk';
 import { loseBlock } from '../../database/testWorkspace';
 import { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { authorState } from '../testBackups';
 import { type DataFolder, test } from '../testLibraries';
 import { readLatestAppSnapshot } from './appSnapshots';
 import { prepareAndInstallUpdate } from './prepare';
+
+// Without the longer time that a sleeping drive gets to wake up.
+vi.mock(import('../../database/registry/unresponsiveFolders'), async (original) => {
+  const real = await original();
+  return { ...real, isResponsive: (path: string) => real.isResponsive(path) };
+});
 
 /** Three libraries: the open one, another with writing, and one whose drive is unplugged. */
 async function openLibraries(data: DataFolder) {
@@ -110,5 +117,20 @@ test('A library that cannot be backed up keeps the present version', async ({ da
     error: 'A workspace could not be safely backed up. The update was not installed.',
   });
   expect(input.onReadyToInstall).not.toHaveBeenCalled();
+  await input.activeDatabase.closeWhenIdle();
+});
+
+test('An update does not wait for the backups of another library whose drive is off', async ({ data }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const input = inputFor(data, await openLibraries(data));
+  const backups = data.at('workspaces/poems/backups');
+  rmSync(backups, { recursive: true });
+  mkdirSync(data.at('drive'));
+  symlinkSync(data.at('drive'), backups);
+  hangBehind(backups);
+  expect(await prepareAndInstallUpdate(input)).toEqual({
+    ok: false,
+    error: 'A workspace could not be safely backed up. The update was not installed.',
+  });
   await input.activeDatabase.closeWhenIdle();
 });
