@@ -113,6 +113,9 @@ test('a workspace that holds another one, or the application data, is not delete
   }
   expect(await readFile(registry(), 'utf8')).toBe(before);
   expect(existsSync(inner)).toBe(true);
+  await rm(inner, { recursive: true }); // in the file manager
+  await manager.deleteWorkspacePath(outer);
+  expect(existsSync(outer)).toBe(false);
 });
 
 test.each([
