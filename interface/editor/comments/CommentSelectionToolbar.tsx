@@ -46,6 +46,7 @@ export function CommentSelectionToolbar({
   const t = useTranslation();
   const selection = useEditorState({ editor, selector: () => readSelection(editor) });
   const isSelecting = useIsSelecting(editor);
+  const storing = useRef(new Set<string | null>()).current;
 
   useEffect(() => {
     if (!openComposer) return;
@@ -74,6 +75,7 @@ export function CommentSelectionToolbar({
       <FloatingPanel editor={editor} selection={selection} stays>
         <Composer
           documentId={documentId}
+          storing={storing}
           onClose={(isAwaited) => {
             onOpenComposerChange(false);
             if (isAwaited) editor.view.focus();
@@ -103,10 +105,13 @@ export function CommentSelectionToolbar({
 
 function Composer({
   documentId,
+  storing,
   onClose,
   onSave,
 }: {
   documentId: string;
+  /** The drafts of comments that are being stored. */
+  storing: Set<string | null>;
   /** `isAwaited` is false if the author has begun something else while the comment was being saved. */
   onClose(isAwaited: boolean): void;
   onSave(body: string): Promise<boolean>;
@@ -115,6 +120,10 @@ function Composer({
   const [draft, setDraft] = useDraft(documentId);
   const body = draft ?? '';
   const [isSaving, setIsSaving] = useState(false);
+  // The next comment doesn't begin with the text of one that is still being stored.
+  useLayoutEffect(() => {
+    if (storing.has(draft)) setDraft(null);
+  }, []);
   // The draft is stored, so nothing is unsaved. But a registered form keeps late responses from opening another page.
   useUnsavedForm({ isUnsaved: () => false });
   const close = (isAwaited = true) => {
@@ -128,10 +137,18 @@ function Composer({
   const closeWithKey = closeOnEscape(close, body.trim() !== '');
   const save = () => {
     setIsSaving(true);
-    onSave(body.trim()).then(
+    storing.add(draft);
+    const end = onSave(body.trim()).finally(() => {
+      storing.delete(draft);
+      setIsSaving(false);
+    });
+    end.then(
       // If the author has gone to another passage meanwhile, the draft may be that of his next comment.
       (isAwaited) => readDraft(documentId) === draft && close(isAwaited),
-      () => setIsSaving(false),
+      () => {
+        const next = readDraft(documentId);
+        if (next !== draft) setDraft([draft, next].filter(Boolean).join('\n'));
+      },
     );
   };
   return (
