@@ -82,6 +82,41 @@ test.each([
   expect(serializeRichTextHtml(editor)).toBe(serializeRichTextHtml(editorWith(after)));
 });
 
+const BREAK = '<p>* * *</p>';
+
+test.each([
+  ['the blank behind a sentence', '<p>[One. ]Two.</p>', 'New.', '<p>New. Two.</p>'],
+  ['the next paragraph', '<p>[One.</p><p>]Two.</p>', 'New.', '<p>New.</p><p>Two.</p>'],
+  ['cut sentences', '<p>A [b.</p><p>C] d.</p>', 'x.\n\nY.\n\nZ', '<p>A x.</p><p>Y.</p><p>Z d.</p>'],
+  ['a scene break', `<p>[A.</p>${BREAK}<p>B.]</p>`, 'X.\n\n***\n\nY.', `<p>X.</p>${BREAK}<p>Y.</p>`],
+  ['a scene break left out', `<p>[A.</p>${BREAK}<p>B.]</p>`, 'X.\n\nY.', `<p>X.</p>${BREAK}<p>Y.</p>`],
+  [
+    'a scene break between other paragraphs',
+    `<p>[A.</p><p>B.</p>${BREAK}<p>C.]</p>`,
+    'X.\n* * *\nY.\nZ.',
+    `<p>X.</p>${BREAK}<p>Y.</p><p>Z.</p>`,
+  ],
+  ['a heading', '<h2>[One</h2><p>Two.]</p>', 'New\n\nNewer.', '<h2>New</h2><p>Newer.</p>'],
+  ['a heading left out', '<h2>[One</h2><p>Two.]</p>', 'Newer.', '<p>Newer.</p>'],
+  ['a list', '<ul><li>[One</li><li>Two]</li></ul>', 'New\nNewer', '<ul><li>New</li><li>Newer</li></ul>'],
+  ['an unchanged line', '<p>[A <em>b</em>.</p><p>C.]</p>', 'A b.\nX.', '<p>A <em>b</em>.</p><p>X.</p>'],
+  ['a first word in italics', '<p>[<em>One,</em> two.]</p>', 'New, newer.', '<p>New, newer.</p>'],
+])('a rewrite changes only the words: %s', (_, before, text, after) => {
+  const marked = editorWith(before).state.doc;
+  const positionOf = (sign: string) => {
+    let found = 0;
+    marked.descendants((node, position) => {
+      if (node.text?.includes(sign)) found = position + node.text.indexOf(sign);
+    });
+    return found;
+  };
+  const selection = { from: positionOf('['), to: positionOf(']') - 1 };
+  const editor = editorWith(before.replace(/[[\]]/g, ''));
+  const expectedText = readText(editor.state.doc, selection);
+  applyInsertion(editor, { documentId: 'a', kind: 'rewrite', text, selection, expectedText });
+  expect(serializeRichTextHtml(editor)).toBe(serializeRichTextHtml(editorWith(after)));
+});
+
 const on = (id: string, words: string) => `<span data-comment-id="${id}">${words}</span>`;
 
 test.each([
@@ -95,6 +130,17 @@ test.each([
   applyInsertion(editor, { documentId: 'a', kind, text, selection, expectedText });
   expect(editor.state.doc.textContent).toBe(text.replace('\n\n', ''));
   expect([...commentIdsInDocument(editor.state.doc)]).toEqual(['c1', 'c2']);
+});
+
+test('a comment stays in its paragraph when the one above it is rewritten in fewer words', () => {
+  const editor = editorWith(
+    `<p>The tide went out at dawn.</p><p>${on('c1', 'Nobody')} came.</p><p>Rain.</p>`,
+  );
+  const selection = { from: 1, to: editor.state.doc.content.size - 1 };
+  const expectedText = readText(editor.state.doc, selection);
+  const text = 'Ebb.\n\nNobody at all came.\n\nRain.';
+  applyInsertion(editor, { documentId: 'a', kind: 'rewrite', text, selection, expectedText });
+  expect(editor.view.dom.querySelector('[data-comment-id]')?.textContent).toMatch(/^Nobody/);
 });
 
 test('a comment on a paragraph does not reach into the scene break behind it', () => {
