@@ -604,6 +604,14 @@ describe('files', () => {
       'Ebb\n\n* * *\n\n\tRain fell.\n\tFog came.',
       `<p>Ebb</p>\n${scene('asterisk', '* * *')}\n<p>Rain fell.</p>\n<p>Fog came.</p>`,
     ],
+    // and so do scenes that an empty line more separates
+    ...[
+      '\t“Ebb.”\n\t“Fog.”\n\t“Sea.”\n\t“Wind.”\n\n“Rain.”',
+      '\t“Ebb.”\n\n\t“Fog.”\n\n\t“Sea.”\n\n\t“Wind.”\n\n\n\t“Rain.”',
+    ].map((source) => [
+      source,
+      '<p>“Ebb.”</p>\n<p>“Fog.”</p>\n<p>“Sea.”</p>\n<p>“Wind.”</p>\n<p></p>\n<p>“Rain.”</p>',
+    ]),
     ['- Sea\n\n    The tide.\n\n    The reef.', '<ul><li>\nSea\nThe tide.\nThe reef.\n</li></ul>'],
     [
       'Rain.\n\n    if (rain) return;\n    sail();',

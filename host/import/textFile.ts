@@ -36,11 +36,8 @@ const ITEM = /^(?:[-*+]|\d+[.)])[ \t](?![-*][ \t]).*(?:\s*\n(?: {4}|\t).*)*/gm;
 /** An indented line, with those below it up to the end of a sentence. Code hardly has any. */
 const INDENTED = /^(?: {4}|\t).*(?:\r?\n\S.*)*[.!?…—]["'”’»*_]*[ \t]*$/gm;
 
-/** Separates paragraphs of which only an indentation shows the beginning. Markdown would join them, as text or as code. */
-const separateIndented = (markdown: string): string =>
-  shareOf(INDENTED, markdown.replace(ITEM, '')) > 0.5
-    ? markdown.replace(/^(?: {4}|\t)[ \t]*(?=\S)/gm, '\n')
-    : markdown;
+/** Whether an indentation shows where paragraphs begin. Markdown would join these, or take them for code. */
+const isIndented = (markdown: string): boolean => shareOf(INDENTED, markdown.replace(ITEM, '')) > 0.5;
 
 /**
  * Whether much of a text is in lines of several sentences that are longer than those that editors wrap. Then each line is
@@ -57,12 +54,12 @@ const GAP =
  * Writes "&nbsp;" between scenes that only more empty lines separate than most paragraphs: one if most have none between
  * them, else several. Otherwise these scenes would be joined.
  */
-export function showSceneGaps(text: string): string {
+export function showSceneGaps(text: string, areLinesApart = isUnwrapped(text)): string {
   const lineEnds = (gap: string) => gap.split('\n').length - 1;
   const gaps = (text.match(GAP) ?? []).map(lineEnds);
   const count = (least: number) => gaps.filter((gap) => gap >= least).length;
   const areRare = (least: number) => count(least) * 3 < count(least - 1);
-  const least = isUnwrapped(text) && areRare(2) ? 2 : 3;
+  const least = areLinesApart && areRare(2) ? 2 : 3;
   return areRare(least) ? text.replace(GAP, (gap) => (lineEnds(gap) < least ? gap : '\n\n&nbsp;\n\n')) : text;
 }
 
@@ -70,8 +67,12 @@ export function showSceneGaps(text: string): string {
 const HEADING_NAME = /^(#.*)\{#[^\s{}]+\}[ \t]*$/gm;
 
 /** Rewrites what Markdown files of other programs have and readers of Markdown would misread. */
-export const toPlainMarkdown = (markdown: string): string =>
-  showSceneGaps(separateIndented(withoutFrontMatter(markdown).replace(HEADING_NAME, '$1')));
+export function toPlainMarkdown(markdown: string): string {
+  const text = withoutFrontMatter(markdown).replace(HEADING_NAME, '$1');
+  if (!isIndented(text)) return showSceneGaps(text);
+  // Find the scenes first: after this, empty lines separate all paragraphs.
+  return showSceneGaps(text, true).replace(/^(?: {4}|\t)[ \t]*(?=\S)/gm, '\n');
+}
 
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);
