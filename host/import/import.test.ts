@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { describe, expect, test as plainTest, vi } from 'vitest';
 import { openAgain, test } from '../database/testWorkspace';
+import { emptyWorkspace } from '../safety/reset';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import type { ManuscriptImportItem, ManuscriptImportPlan } from './manuscript';
 import { markdownToHtml, textToHtml, titleFromFilePath } from './textHtml';
@@ -144,6 +145,18 @@ describe('files become library documents', () => {
     await vi.waitFor(async () => expect(await copies()).toHaveLength(1), 3000).finally(() => finish());
     await Promise.all([saving, importing]);
     expect(await copies()).toMatchObject([{ parentPath: join(ws.workspacePath, 'imports') }]);
+  });
+
+  test('an import fails if the library is replaced before its end', async ({ ws }) => {
+    const projectId = await newProject(ws);
+    const importing = ws.importDocuments({ projectId, filePaths: [fixture('lighthouse.docx')] });
+    const replacing = ws.coordinateWorkspaceMutation(async () => {
+      emptyWorkspace(ws);
+      await ws.persist();
+    });
+    await expect(importing).rejects.toThrow('Project not found');
+    await replacing;
+    expect(ws.database.rows('SELECT id FROM documents')).toEqual([]);
   });
 
   test.for([

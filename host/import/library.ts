@@ -21,7 +21,6 @@ async function importDocuments(
   { projectId, filePaths }: { projectId: string; filePaths: string[] },
   onProgress?: OnProgress,
 ): Promise<{ importedDocuments: DocumentRecord[]; documents: DocumentRecord[] }> {
-  getProjectById(ws, projectId);
   // Read all files before storing the first, so that a bad file leaves nothing behind.
   const files = await convertFilesInWorker(filePaths, onProgress);
   const staging = await mkdtemp(join(ws.workspacePath, MEDIA_STAGING_PREFIX));
@@ -29,6 +28,7 @@ async function importDocuments(
     for (const [at, { filePath }] of files.entries()) await copyDurably(filePath, join(staging, String(at)));
     // Join the write queue only now: on a slow drive, reading may take minutes, and the author's saves would have to wait.
     return await ws.coordinateWorkspaceMutation(async () => {
+      getProjectById(ws, projectId); // fails if a backup, for example, has replaced the library meanwhile
       const importedDocuments: DocumentRecord[] = [];
       for (const [at, file] of files.entries()) {
         const id = randomUUID();
