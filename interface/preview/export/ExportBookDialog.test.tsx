@@ -82,6 +82,22 @@ test('where a book goes is asked again if its author has edited the exported fil
   expect(book.mock.calls.map(([{ replaces }]) => replaces)).toEqual([undefined, 'c', undefined]);
 });
 
+test('a file that is chosen while a book is exported is the next one to be written', async () => {
+  let finish = () => {};
+  const answer = { ok: true, outputPath: '/books/Who Me.html', checksum: 'c' };
+  book.mockImplementationOnce(() => new Promise((resolve) => (finish = () => resolve(answer))));
+  await drawPage(dialog());
+  await click(button('Export Book'));
+  pickExportPath.mockResolvedValueOnce('/books/Large print.html');
+  await click(button('Choose location'));
+  await act(async () => finish());
+  await click(button('Export Book'));
+  expect(book.mock.lastCall?.[0]).toMatchObject({
+    outputPath: '/books/Large print.html',
+    replaces: undefined,
+  });
+});
+
 test('a book is exported with what was typed last', async () => {
   let isUnsaved = true;
   const autosave = async () => {
