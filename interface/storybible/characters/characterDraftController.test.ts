@@ -70,16 +70,16 @@ test.each([
 
 test.each([
   ['TAGS_CONFLICT', /tags/i],
-  ['LOCATION_SCOPE_INVALID', /not available in this scope/],
+  ['LOCATION_SCOPE_INVALID', /^Home .* not available in this scope/, 'homeLocationId'],
   ['Book not found in this project.', /not available in this scope/],
   ['The disk is full.', /^The disk is full\.$/],
   ['', /^Could not save character\.$/],
-])('A save that fails with "%s" keeps what was typed', async (message, error) => {
+])('A save that fails with "%s" keeps what was typed', async (message, error, errorField?: string) => {
   save.mockRejectedValue(new Error(`Error invoking remote method 'x': Error: ${message}`));
   const { session, state } = edit();
   session.update('goals', 'To cross');
   expect(await session.save()).toBe(false);
-  expect(state().error).toMatch(error);
+  expect(state()).toMatchObject({ error: expect.stringMatching(error), errorField: errorField ?? null });
   expect(state().draft?.form.goals).toBe('To cross');
 });
 

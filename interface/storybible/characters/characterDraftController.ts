@@ -13,6 +13,7 @@ import {
 import {
   type CharacterForm,
   characterSaveFailure,
+  isHomeElsewhere,
   persistCharacterForm,
   validateCharacterForm,
 } from './characterForm';
@@ -128,7 +129,8 @@ export class CharacterDraftController extends GuardedDraft {
       this.store.setState({ draft: null, saving: false });
       return true;
     } catch (failure) {
-      this.store.setState({ error: characterSaveFailure(failure, t), saving: false });
+      const errorField = isHomeElsewhere(failure) ? 'homeLocationId' : null;
+      this.store.setState({ error: characterSaveFailure(failure, t), errorField, saving: false });
       return false;
     }
   };

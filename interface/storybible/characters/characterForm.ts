@@ -70,12 +70,17 @@ export async function persistCharacterForm(
   return result;
 }
 
+/** Whether a save has failed because the home location belongs to another book than the character now does. */
+export const isHomeElsewhere = (failure: unknown): boolean =>
+  String(failure).includes('LOCATION_SCOPE_INVALID');
+
 /** The message that tells the author why a save has failed. */
 export function characterSaveFailure(failure: unknown, t: Translator): string {
   const message = failure instanceof Error ? failure.message : '';
   if (message.includes('TAGS_')) return t('tags.assignmentFailed');
-  // The home location belongs to another book, or the book that was chosen for the character is gone.
-  if (/LOCATION_SCOPE_INVALID|Book not found/.test(message)) return t('storyBible.locations.invalidScope');
+  if (message.includes('Book not found')) return t('storyBible.locations.invalidScope');
+  if (isHomeElsewhere(failure))
+    return `${t('storyBible.fields.homeLocation')}: ${t('storyBible.locations.invalidScope')}`;
   return hostSentence(failure, t('storyBible.characters.couldNotSave'));
 }
 
