@@ -4,11 +4,13 @@ import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { getLocations } from '../lists';
 import { removeRecord } from '../removeRecord';
 import { persistEntityMutation } from '../saveFrame';
+import { nameUsers } from './references';
 import { allHierarchyLocations, getLocationById } from './tree';
 
 export const deleteLocation = (ws: WorkspaceDatabase, { locationId, childStrategy }: LocationDeleteInput) =>
   persistEntityMutation(ws, () => {
-    if (isPointedTo(ws, locationId)) throw new Error('LOCATION_REFERENCED');
+    const users = nameUsers(ws, [locationId]);
+    if (users) throw new Error(`LOCATION_REFERENCED${users}`);
     const { id, projectId, parentLocationId } = getLocationById(ws, locationId);
     const others = allHierarchyLocations(ws).filter((location) => location.id !== id);
     const children = others.filter((location) => location.parentLocationId === id);
@@ -28,11 +30,3 @@ export const deleteLocation = (ws: WorkspaceDatabase, { locationId, childStrateg
     removeRecord(ws, 'location', id);
     return getLocations(ws, projectId);
   });
-
-/** Whether a character has its home at the location, or an event happens there. */
-const isPointedTo = (ws: WorkspaceDatabase, id: string): boolean =>
-  ws.database.number(
-    `SELECT EXISTS (SELECT 1 FROM characters WHERE home_location_id = :id)
-         OR EXISTS (SELECT 1 FROM timeline_events WHERE primary_location_id = :id)`,
-    { ':id': id },
-  ) === 1;

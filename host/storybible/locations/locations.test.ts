@@ -186,7 +186,10 @@ describe('A location', () => {
     const remove = (locationId: string) =>
       story.deleteLocation({ locationId, childStrategy: 'make_top_level' });
     await tamper(story, "UPDATE characters SET home_location_id = 'inn' WHERE id = 'ann'");
-    await expectRefused(story, () => remove('inn'), 'LOCATION_REFERENCED');
+    await expectRefused(story, () => remove('inn'), 'LOCATION_REFERENCED (Ann)');
+    await tamper(story, "UPDATE characters SET home_location_id = 'inn' WHERE id = 'bo'");
+    await move(story, { manuscriptId: null });
+    await expectRefused(story, () => move(story, { manuscriptId: 'a' }), 'LOCATION_REFERENCED_SCOPE (Bo)');
     await tamper(story, "UPDATE locations SET parent_location_id = 'port' WHERE id = 'moon'");
     await expectRefused(story, () => remove('port'), 'LOCATION_HIERARCHY_INVALID');
   });

@@ -30,8 +30,31 @@ export function validateLocationScopeReferences(
     const hasOutsideReference =
       hasOutsidePointer(ws, projectId, locations, manuscriptId) ||
       hasOutsideLink(ws, projectId, { entering: new Set(locations), moved: new Set(ids), manuscriptId });
-    if (hasOutsideReference) throw new Error('LOCATION_REFERENCED_SCOPE');
+    if (hasOutsideReference)
+      throw new Error(`LOCATION_REFERENCED_SCOPE${nameUsers(ws, locations, manuscriptId)}`);
   }
+}
+
+const MOST_NAMES = 10;
+
+/**
+ * Names, as " (Ann, Bo)", the characters who have one of the locations as their home, and the events that happen there.
+ * Those of `exceptBook` are left out. Returns "" if there are none.
+ */
+export function nameUsers(
+  ws: WorkspaceDatabase,
+  ids: readonly string[],
+  exceptBook: string | null = null,
+): string {
+  const users = ws.database.rows(
+    `WITH used AS (SELECT value AS id FROM json_each(:ids)), users AS (
+       SELECT name, manuscript_id, home_location_id AS place FROM characters
+       UNION ALL SELECT title, manuscript_id, primary_location_id FROM timeline_events)
+     SELECT name FROM users
+     WHERE place IN used AND (:book IS NULL OR manuscript_id IS NOT :book) LIMIT ${MOST_NAMES}`,
+    { ':ids': JSON.stringify(ids), ':book': exceptBook },
+  );
+  return users.length > 0 ? ` (${users.map(({ name }) => name).join(', ')})` : '';
 }
 
 /** Whether a character or event outside the book has one of the locations, or a location lists another book's event. */

@@ -16,5 +16,7 @@ const TEXTS: [code: string, key: string][] = [
 export function locationErrorText(t: Translator, message: string | null): string {
   if (!message) return '';
   const [, key = 'couldNotSave'] = TEXTS.find(([code]) => message.includes(code)) ?? [];
-  return t(`storyBible.locations.${key}`);
+  // Names whose home the location is: among hundreds of characters, the author could not find them.
+  const [, users = ''] = /LOCATION_REFERENCED\w*( \(.+\))/s.exec(message) ?? [];
+  return t(`storyBible.locations.${key}`) + users;
 }

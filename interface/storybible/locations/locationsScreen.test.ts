@@ -49,7 +49,7 @@ beforeEach(() => {
   toasts.length = 0;
   move.mockClear();
   const refuse = () => {
-    throw new Error('x LOCATION_REFERENCED x');
+    throw new Error('x LOCATION_REFERENCED (Ysa)');
   };
   vi.stubGlobal('localStorage', { getItem: () => null });
   vi.stubGlobal('window', {
@@ -160,7 +160,7 @@ test('A place that somebody lives in stays, and the author learns why', async ()
   const deleting = screen.handleDelete(undefined);
   await answerAll();
   await deleting;
-  expect(toasts).toEqual([expect.stringContaining('Character home')]);
+  expect(toasts).toEqual([expect.stringMatching(/Character home.* \(Ysa\)$/)]);
   expect([screen.state.deleteLocationId, screen.list.records.length]).toEqual(['inn', 4]);
 });
 
