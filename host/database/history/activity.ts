@@ -192,7 +192,12 @@ function parentToReturnTo(ws: WorkspaceDatabase, { type, parentId }: DocumentRec
   if (!parentId || findDocumentNode(ws, parentId)) return parentId;
   // If a note's chapter can't be restored any more, because the log was cleared, the note is restored without a parent.
   if (type === 'note' && !isRestorable(ws, parentId)) return null;
-  throw new Error('Restore the parent book or collection before restoring this item.');
+  const deletion = ws.database.first(
+    `SELECT document_title AS title FROM activity_events WHERE document_id = :id ORDER BY rowid DESC LIMIT 1`,
+    { ':id': parentId },
+  );
+  const name = deletion ? ` (${deletion.title})` : '';
+  throw new Error(`Restore the parent book or collection before restoring this item.${name}`);
 }
 
 const isRestorable = (ws: WorkspaceDatabase, documentId: string): boolean =>

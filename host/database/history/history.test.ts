@@ -135,7 +135,7 @@ describe('The activity log', () => {
     expect(deletions).toHaveLength(before.length);
     const [, second] = deletions;
     await expect(ws.restoreActivity({ activityId: second?.id ?? '' })).rejects.toThrow(
-      'Restore the parent book or collection before restoring this item.',
+      `Restore the parent book or collection before restoring this item. (${book.title})`,
     );
     await ws.restoreActivity({ activityId: deletions[0]?.id ?? '' });
     expect((await openAgain(ws)).getDocuments(projectId)).toEqual(before);
