@@ -16,3 +16,12 @@ test.each([
   expect([items[0]?.label, items[0]?.name]).toEqual(found);
   expect(items.some(({ isCreate, entityType }) => isCreate && entityType === 'character')).toBe(canCreate);
 });
+
+test('a mention offers first whose whole name was typed, however many names contain it', () => {
+  const names = ['Adrian', 'Brian', 'Christian', 'Damian', 'Dorian', 'Fabian', 'Ian'];
+  const people = names.map((name) => ({ id: name, name, aliases: '' }) as CharacterRecord);
+  const offered = (query: string) =>
+    buildStoryEntityMentionItems(query, people, []).map(({ label }) => label);
+  expect(offered('ian')).toEqual(['Ian', ...names.slice(0, 5)]);
+  expect(offered('ia')).toEqual(names.slice(0, 6));
+});

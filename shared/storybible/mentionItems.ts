@@ -72,6 +72,8 @@ export function buildStoryEntityMentionItems(
   const typed = query.trim();
   const isTitled = (record: { title: string }) => matchesEntityQuery(record.title, typed);
   const isNamed = (record: { name: string }) => matchesEntityQuery(record.name, typed);
+  const firstOf = <T extends Named>(records: readonly T[], matches: (record: T) => boolean) =>
+    typedInFullFirst(records.filter(matches), typed).slice(0, MOST_OF_A_KIND);
   const { timelineEvents = [], items = [], organizations = [], secrets = [], documents = [] } = options;
   return [
     ...firstOf(byText(characters, 'name'), (character) => characterMatchesQuery(character, typed))
@@ -128,8 +130,16 @@ export function buildStoryEntityMentionItems(
   ];
 }
 
-const firstOf = <T>(records: readonly T[], matches: (record: T) => boolean): T[] =>
-  records.filter(matches).slice(0, MOST_OF_A_KIND);
+type Named = { name: string; aliases?: string } | { title: string };
+
+/** Begins with the records whose whole name was typed: "Ian" is also in "Adrian", "Brian" and many others. */
+function typedInFullFirst<T extends Named>(records: readonly T[], typed: string): T[] {
+  const isTyped = (record: Named) =>
+    ('title' in record ? [record.title] : [record.name, ...parseAliasList(record.aliases ?? '')]).some(
+      (name) => isSameName(name, typed),
+    );
+  return [...records.filter(isTyped), ...records.filter((record) => !isTyped(record))];
+}
 
 const byText = <Key extends string, T extends Record<Key, string>>(records: readonly T[], key: Key): T[] =>
   [...records].sort((one, other) => one[key].localeCompare(other[key]));
