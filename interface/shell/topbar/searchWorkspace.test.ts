@@ -132,6 +132,17 @@ test('of fourteen matches the two oldest without a title match are left out', ()
   expect(ids).toEqual([4, 3, 2, 1, 14, 13, 12, 11, 10, 9, 8, 7]);
 });
 
+test('the chapter with exactly the typed title comes first, however many newer titles contain it', () => {
+  const documents = ['Chapter 1', ...Array.from({ length: 14 }, (_, at) => `Chapter 1${at}`)].map(
+    (title, at) => document({ id: title, title, updatedAt: day(at + 1) }),
+  );
+  expect(
+    search('chapter 1', { documents })
+      .slice(0, 2)
+      .map(({ id }) => id),
+  ).toEqual(['Chapter 1', 'Chapter 113']);
+});
+
 test('an edited chapter is found by its new text', () => {
   const chapter = document({ id: 'edited', content: '<p>lantern</p>' });
   expect(search('lantern', { documents: [chapter] })).toHaveLength(1);

@@ -213,7 +213,10 @@ function searchItems(
   });
 }
 
-/** Sorts results whose title matches before the others, and within both groups the last changed first. */
+/**
+ * Sorts results whose title matches before the others, and within both groups the last changed first. Those with exactly
+ * the typed title come first: "Chapter 1" is also in the titles of ten others in each book.
+ */
 export function searchWorkspace(
   query: string,
   input: WorkspaceSearchInput,
@@ -230,8 +233,12 @@ export function searchWorkspace(
     ...searchLocations(locations, wanted, projectNames),
     ...searchTimelineEvents(timelineEvents, wanted, projectNames),
   ]
-    .map((result) => ({ result, time: Date.parse(result.updatedAt) || 0 }))
-    .sort((a, b) => Number(b.result.titleMatch) - Number(a.result.titleMatch) || b.time - a.time)
+    .map((result) => ({
+      result,
+      rank: Number(result.titleMatch) + Number(foldText(result.title.trim()) === wanted),
+      time: Date.parse(result.updatedAt) || 0,
+    }))
+    .sort((a, b) => b.rank - a.rank || b.time - a.time)
     .slice(0, limit)
     .map(({ result }) => result);
 }
