@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { createStore, useStore } from './observable';
 import { readRemembered, remember } from './remembered';
 
@@ -30,3 +31,36 @@ export function writeDraft(id: string, text: string | null): void {
  */
 export const useDraft = (id: string) =>
   [useStore(drafts, () => readDraft(id)), (text: string | null): void => writeDraft(id, text)] as const;
+
+// Not more often: on a full disk, the browser deletes all of local storage after some failed writes in a row.
+const KEEP_INTERVAL_MS = 30_000;
+
+/**
+ * Copies a form with unsaved changes to the drafts every half minute: a crash, or the shutdown of the computer, ends the
+ * page without a question. `form` is null without changes, and `id` once the author has saved or discarded them.
+ */
+export function useKeptForm(id: string | null, form: object | null): void {
+  const latest = useRef(form);
+  useEffect(() => {
+    latest.current = form;
+  });
+  useEffect(() => {
+    if (id === null) return;
+    const keep = (kept: object | null) => {
+      const text = kept && JSON.stringify(kept);
+      if (text !== readDraft(id)) writeDraft(id, text);
+    };
+    const timer = setInterval(() => keep(latest.current), KEEP_INTERVAL_MS);
+    return () => {
+      clearInterval(timer);
+      keep(null);
+    };
+  }, [id]);
+}
+
+/** The form that was kept when the page ended, unless its record was changed since. `opened` is its new form. */
+export function withKeptForm<Form extends { baseline: unknown }>(id: string, opened: Form): Form {
+  const kept: Form | null = JSON.parse(readDraft(id) ?? 'null');
+  const isSame = JSON.stringify(kept?.baseline) === JSON.stringify(opened.baseline);
+  return isSame ? { ...opened, ...kept } : opened;
+}

@@ -2,6 +2,7 @@ import { ArrowLeft, Library, Plus, Quote, Trash2 } from 'lucide-react';
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { referenceDisplayTitle } from '../../../shared/library/referenceText';
 import { useTranslation } from '../../i18n';
+import { useKeptForm } from '../../session/drafts';
 import type { Choice } from '../../session/navigation/lastChoice';
 import { useStore } from '../../session/observable';
 import type { SessionCallbacks } from '../../session/pageProperties';
@@ -58,7 +59,10 @@ function Workspace({
     onFocusHandled();
   }, [screen, focusId]);
 
-  const { selected, isCreating, isBusy, error, pending } = useStore(screen.store, (state) => state);
+  const state = useStore(screen.store, (now) => now);
+  const { selected, isCreating, isBusy, error, pending, form: typed, baseline } = state;
+  const keptId = selected || isCreating ? screen.keptId(selected) : null;
+  useKeptForm(keptId, screen.dirty ? { baseline, form: typed } : null);
   const formId = useId();
   const form = { screen, workspacePath, id: formId, content, onMentionNavigate };
   const failure = error && (

@@ -6,6 +6,7 @@ import type {
   ReferenceType,
 } from '../../../shared/records';
 import type { Translator } from '../../i18n';
+import { withKeptForm } from '../../session/drafts';
 import { GuardedDraft } from '../../session/navigation/guardedDraft';
 import { type Choice, choose } from '../../session/navigation/lastChoice';
 import { createStore } from '../../session/observable';
@@ -109,6 +110,9 @@ export class ReferencesScreen extends GuardedDraft {
     return this.state.isBusy;
   }
 
+  /** The id under which an entry's unsaved form is kept. `entry` is null for a new one. */
+  keptId = (entry: ReferenceEntryRecord | null): string => `reference ${entry?.id ?? this.workspacePath}`;
+
   enter = (): void => {
     void this.list();
     void this.loadBooks();
@@ -195,13 +199,15 @@ export class ReferencesScreen extends GuardedDraft {
       .catch(() => 'references.loadFailed');
     if (!choice.isLast()) return;
     if (typeof answer === 'string') return this.store.setState({ error: answer });
-    this.store.setState({ selected: answer, isCreating: false, ...pristine(formOf(answer)) });
+    const form = withKeptForm(this.keptId(answer), pristine(formOf(answer)));
+    this.store.setState({ selected: answer, isCreating: false, ...form });
     this.around?.focusContent(choice);
   }
 
   create = (): void =>
     this.requestLeave(() => {
-      this.store.setState({ selected: null, isCreating: true, ...pristine(emptyReference()) });
+      const form = withKeptForm(this.keptId(null), pristine(emptyReference()));
+      this.store.setState({ selected: null, isCreating: true, ...form });
       this.around?.focusContent(choose());
     });
 

@@ -7,7 +7,11 @@ export interface CharacterWorkspaceDraft {
   owner: { projectId: string; characterId: string; manuscriptId: string | null };
   baseline: CharacterForm;
   form: CharacterForm;
+  /** The formatted biography, once it was changed; `form` has its plain text. */
+  biographyHtml?: string;
 }
+
+export const keptCharacterId = (characterId: string): string => `character ${characterId}`;
 
 export function createCharacterWorkspaceDraft(record: CharacterRecord): CharacterWorkspaceDraft {
   const { id: characterId, projectId, manuscriptId } = record;

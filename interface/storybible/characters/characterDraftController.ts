@@ -1,6 +1,7 @@
 import type { CharacterRecord } from '../../../shared/records';
 import type { EntityRichField } from '../../editor/richField/useEntityRichField';
 import type { Translator } from '../../i18n';
+import { withKeptForm } from '../../session/drafts';
 import { GuardedDraft } from '../../session/navigation/guardedDraft';
 import { createStore } from '../../session/observable';
 import { isFieldWriting } from '../../session/unsavedWork';
@@ -9,6 +10,7 @@ import {
   characterDraftBelongsTo,
   characterWorkspaceDraftDirty,
   createCharacterWorkspaceDraft,
+  keptCharacterId,
 } from './characterDraft';
 import {
   type CharacterForm,
@@ -82,7 +84,8 @@ export class CharacterDraftController extends GuardedDraft {
     const { draft, saving } = this.store.getState();
     const { character } = this.around();
     if (draft || saving || !character) return;
-    this.store.setState({ draft: createCharacterWorkspaceDraft(character), error: '', errorField: null });
+    const opened = withKeptForm(keptCharacterId(character.id), createCharacterWorkspaceDraft(character));
+    this.store.setState({ draft: opened, error: '', errorField: null });
   };
 
   update = <Field extends keyof CharacterForm>(field: Field, value: CharacterForm[Field]): void => {
@@ -93,9 +96,11 @@ export class CharacterDraftController extends GuardedDraft {
 
   updateBiography = (html: string): void => {
     const { biography } = this.around();
-    if (!this.editable() || this.saving || biography.disabled) return;
+    const draft = this.editable();
+    if (!draft || this.saving || biography.disabled) return;
     biography.update(html);
-    this.update('biography', biography.project(html));
+    const form = { ...draft.form, biography: biography.project(html) };
+    this.store.setState({ draft: { ...draft, form, biographyHtml: html } });
   };
 
   cancel = (): void => {

@@ -2,6 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, CharacterSaveInput, DocumentRecord } from '../../../shared/records';
+import { readDraft, writeDraft } from '../../session/drafts';
 import { mayLeave } from '../../session/unsavedWork';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { CharactersWorkspace, type CharactersWorkspaceProperties } from './CharactersWorkspace';
@@ -118,6 +119,31 @@ test('A draft outlives a change of the book around the page', async () => {
   await click(button('Save'));
   expect(stored.find(({ id }) => id === 'Ysa')?.goals).toBe('To cross');
   expect(profile()).toBe('Ysa');
+});
+
+test('What was typed when the computer shut down is there when the character is edited again', async () => {
+  const edit = async () => {
+    await drawPage(page());
+    await click(button('Ysa'));
+    await click(button('Edit'));
+  };
+  const intervals = vi.spyOn(globalThis, 'setInterval');
+  await edit();
+  await enter(field('Goals'), 'To cross');
+  for (const [pass] of intervals.mock.calls as [() => void][]) pass();
+  intervals.mockRestore();
+  const kept = readDraft('character Ysa');
+  await drawPage(null);
+  writeDraft('character Ysa', kept); // a shutdown leaves what a page that is closed removes
+  await edit();
+  expect(field('Goals').value).toBe('To cross');
+  await click(button('Cancel'));
+  expect(readDraft('character Ysa')).toBeNull();
+
+  writeDraft('character Ysa', kept);
+  stored = stored.map((character) => ({ ...character, arc: 'Changed since' }));
+  await edit();
+  expect(field('Goals').value).toBe('');
 });
 
 test('Writing begins and ends where the author looks, and leads to what stands in the way', async () => {

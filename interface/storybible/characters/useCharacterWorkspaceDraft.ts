@@ -1,10 +1,11 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { CharacterRecord } from '../../../shared/records';
 import { type EntityRichField, useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
+import { useKeptForm } from '../../session/drafts';
 import { useStore } from '../../session/observable';
 import { useUnsavedForm } from '../../session/unsavedWork';
-import { characterWorkspaceDraftDirty } from './characterDraft';
+import { characterWorkspaceDraftDirty, keptCharacterId } from './characterDraft';
 import { belongsToShown, CharacterDraftController, type DraftSurroundings } from './characterDraftController';
 import type { CharacterForm } from './characterForm';
 
@@ -68,6 +69,11 @@ export function useCharacterWorkspaceDraft(
 
   const belongs = draft !== null && belongsToShown(draft, { character, projectId });
   const dirty = draft !== null && (characterWorkspaceDraftDirty(draft) || biography.edited);
+  useKeptForm(draft && keptCharacterId(draft.owner.characterId), dirty ? draft : null);
+  useEffect(() => {
+    const kept = session.store.getState().draft?.biographyHtml;
+    if (biography.ready && kept !== undefined) session.updateBiography(kept);
+  }, [session, biography.ready]);
   return {
     form: belongs ? draft.form : null,
     editing: draft !== null,

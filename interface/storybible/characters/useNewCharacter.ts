@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { CharacterRecord } from '../../../shared/records';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
+import { useKeptForm, withKeptForm } from '../../session/drafts';
 import { isFieldWriting, useUnsavedForm } from '../../session/unsavedWork';
 import {
   type CharacterForm,
@@ -26,7 +27,9 @@ export function useNewCharacter({
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.characters.${key}`);
   const [blank] = useState(() => createCharacterForm(defaultBookId));
-  const [form, setForm] = useState(blank);
+  const keptId = `new character ${projectId}`;
+  const [opened] = useState(() => withKeptForm(keptId, { baseline: blank, form: blank, biographyHtml: '' }));
+  const [form, setForm] = useState(opened.form);
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState('');
   const nameField = useRef<HTMLInputElement>(null);
@@ -42,6 +45,10 @@ export function useNewCharacter({
   }, setError);
   const isBusy = isSaving || biography.saving;
   const formState = useUnsavedForm({ saving: isBusy, isUnsaved: () => isBusy || form !== blank });
+  useKeptForm(keptId, form === blank ? null : { baseline: blank, form, biographyHtml: biography.value });
+  useEffect(() => {
+    if (biography.ready && opened.biographyHtml) biography.update(opened.biographyHtml);
+  }, [opened, biography.ready]);
 
   async function save() {
     if (isBusy || isFieldWriting()) return;

@@ -4,6 +4,7 @@ import type { LocationHierarchyProposal } from '../../../shared/storybible/locat
 import { validateLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
+import { useKeptForm, withKeptForm } from '../../session/drafts';
 import { askToDiscard } from '../../session/questions';
 import { isFieldWriting, useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, onEnter, StatusCallout } from '../../ui';
@@ -58,7 +59,9 @@ function OpenDialog(dialog: OpenDialogProps) {
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.locations.${key}`);
   const [blank] = useState(() => firstForm(dialog));
-  const [form, setForm] = useState(blank);
+  const keptId = `new location ${projectId}`;
+  const [form, setForm] = useState(() => withKeptForm(keptId, { baseline: blank, form: blank }).form);
+  useKeptForm(keptId, form === blank ? null : { baseline: blank, form });
   const [previous, setPrevious] = useState<LocationHierarchyProposal | null>(null);
   const [isSaving, setSaving] = useState(false);
   const isCreating = useRef(false); // a ref, because a second click can come before a new state is rendered

@@ -1,4 +1,5 @@
 import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
+import { withKeptForm } from '../../session/drafts';
 import { GuardedDraft } from '../../session/navigation/guardedDraft';
 import { isFieldWriting } from '../../session/unsavedWork';
 import {
@@ -27,6 +28,8 @@ export interface LocationSaveResult {
   location: LocationRecord;
   locations: LocationRecord[];
 }
+
+export const keptLocationId = ({ id }: LocationRecord): string => `location ${id}`;
 
 const sameOwner = (one: LocationEditOwner, other: LocationEditOwner): boolean =>
   one.workspacePath === other.workspacePath && one.projectId === other.projectId;
@@ -70,13 +73,13 @@ export class LocationEditSession extends GuardedDraft {
   begin = (location: LocationRecord): void => {
     const owner = this.currentOwner();
     if (this.draft || this.saving || this.blocked() || location.projectId !== owner.projectId) return;
-    this.draft = {
+    this.draft = withKeptForm(keptLocationId(location), {
       owner: { ...owner },
       original: structuredClone(location),
       baseline: locationFormFromRecord(location),
       form: locationFormFromRecord(location),
       moveSubtree: false,
-    };
+    });
     this.error = null;
     this.generation += 1;
     this.onChange();

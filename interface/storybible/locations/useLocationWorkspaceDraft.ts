@@ -1,7 +1,13 @@
 import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import type { LocationSaveInput } from '../../../shared/records';
+import { useKeptForm } from '../../session/drafts';
 import { useUnsavedForm } from '../../session/unsavedWork';
-import { type LocationEditOwner, LocationEditSession, type LocationSaveResult } from './locationEditSession';
+import {
+  keptLocationId,
+  type LocationEditOwner,
+  LocationEditSession,
+  type LocationSaveResult,
+} from './locationEditSession';
 
 /**
  * The draft of the locations page. If it has unsaved changes, the author is asked before leaving. `blocked` returns
@@ -35,6 +41,9 @@ export function useLocationWorkspaceDraft(
   );
 
   useUnsavedForm(session);
+  const { draft, dirty } = session;
+  const { baseline, form, moveSubtree } = draft ?? {};
+  useKeptForm(draft && keptLocationId(draft.original), dirty ? { baseline, form, moveSubtree } : null);
   useEffect(() => session.leave, [session]);
   return session;
 }
