@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/core';
 import { act, useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { getTerminology } from '../../session/terminology';
@@ -10,6 +10,8 @@ import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { getPendingRange } from '../comments/commentPlugin';
+import { authorJourney } from '../saving/authorJourney';
+import { workspaceAutosave } from '../saving/workspaceAutosave';
 import type { EditorPanelProperties } from './EditorPanel';
 import { createTextHandlers } from './textHandlers';
 
@@ -95,6 +97,26 @@ test('a text has its caret where the author left it, also when another view has 
   await redraw(panel(called('Neap')));
   await redraw(panel({ ...ebb, updatedAt, content: '<p>Less.</p>' }));
   expect(caret()).toBe(6);
+});
+
+test('the journey gets no writing time while nothing can be saved', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('visible');
+  const recordMinutes = vi.fn();
+  authorJourney.recordWritingMinutes = recordMinutes;
+  const save = vi.spyOn(window.lorewick.documents, 'saveDocument').mockRejectedValue(new Error('ENOSPC'));
+  await drawPage(panel(called('Ebb')));
+  await enter(field('Document title'), 'Ebb and flood');
+  const writeForAMinute = async () => {
+    window.dispatchEvent(new KeyboardEvent('keydown'));
+    await act(() => workspaceAutosave('/sample/lorewick.db').saving.flush());
+    vi.advanceTimersByTime(60_000);
+    return recordMinutes.mock.calls.length;
+  };
+  expect(await writeForAMinute()).toBe(0);
+  save.mockRestore();
+  expect(await writeForAMinute()).toBe(1);
 });
 
 test('a title is tidied when the author leaves it, not when he looks something up in another window', async () => {

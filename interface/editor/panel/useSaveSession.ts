@@ -70,8 +70,11 @@ export function useSaveSession(properties: SaveSessionProperties): {
   const openId = document?.id;
   useEffect(() => {
     if (!openId || !databasePath) return;
-    return countWritingMinutes((minutes) => authorJourney.recordWritingMinutes?.(databasePath, minutes));
-  }, [openId, databasePath]);
+    return countWritingMinutes((minutes) => {
+      // On a full disk, the browser deletes all of local storage after some failed writes, and with it the journey.
+      if (!saving.isFailing) authorJourney.recordWritingMinutes?.(databasePath, minutes);
+    });
+  }, [saving, openId, databasePath]);
 
   return { saving, text };
 }

@@ -106,6 +106,11 @@ export class SaveSession {
     return this.editor !== null;
   }
 
+  /** Whether the last attempt to save has failed, as on a full disk. */
+  get isFailing(): boolean {
+    return [...this.drafts.values()].some(({ hasFailed }) => hasFailed);
+  }
+
   /** Detaches the editor before it is destroyed. Its unsaved text is captured first, and retried until it is saved. */
   async close(): Promise<void> {
     this.captureDraft();
