@@ -107,10 +107,13 @@ test('the journey gets no writing time while nothing can be saved', async () => 
   authorJourney.recordWritingMinutes = recordMinutes;
   const save = vi.spyOn(window.lorewick.documents, 'saveDocument').mockRejectedValue(new Error('ENOSPC'));
   await drawPage(panel(called('Ebb')));
-  await enter(field('Document title'), 'Ebb and flood');
+  const { saving } = workspaceAutosave('/sample/lorewick.db');
   const writeForAMinute = async () => {
     window.dispatchEvent(new KeyboardEvent('keydown'));
-    await act(() => workspaceAutosave('/sample/lorewick.db').saving.flush());
+    await enter(field('Document title'), 'Ebb and flood');
+    await act(() => saving.flush());
+    await enter(field('Document title'), 'Ebb, flood and fog');
+    saving.hasPendingSave(); // captures what was typed after the failure
     vi.advanceTimersByTime(60_000);
     return recordMinutes.mock.calls.length;
   };

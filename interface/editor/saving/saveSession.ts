@@ -78,6 +78,8 @@ interface Stored {
  */
 export class SaveSession {
   readonly store = createStore<{ document: OpenDocument | null }>({ document: null });
+  /** Whether the last attempt to save has left something unsaved, as on a full disk. */
+  isFailing = false;
   private editor: TextEditor | null = null;
   private stored: Stored | null = null;
   private readonly drafts = new Map<string, UnsavedDraft>(); // by document id
@@ -104,11 +106,6 @@ export class SaveSession {
 
   get hasEditor(): boolean {
     return this.editor !== null;
-  }
-
-  /** Whether the last attempt to save has failed, as on a full disk. */
-  get isFailing(): boolean {
-    return [...this.drafts.values()].some(({ hasFailed }) => hasFailed);
   }
 
   /** Detaches the editor before it is destroyed. Its unsaved text is captured first, and retried until it is saved. */
@@ -326,7 +323,8 @@ export class SaveSession {
     if (hasNewFailure) this.ports.onFailed(failure);
     // Retries every draft that has failed, without a second message.
     for (const draft of [...this.drafts.values()]) if (draft.hasFailed) await this.save(draft);
-    if (this.drafts.size > 0 && !this.stopTimer) this.flushSoon(SAVE_RETRY_DELAY_MS);
+    this.isFailing = this.drafts.size > 0;
+    if (this.isFailing && !this.stopTimer) this.flushSoon(SAVE_RETRY_DELAY_MS);
     this.ports.onSettled?.();
   }
 
