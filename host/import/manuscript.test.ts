@@ -612,6 +612,10 @@ describe('files', () => {
       source,
       '<p>“Ebb.”</p>\n<p>“Fog.”</p>\n<p>“Sea.”</p>\n<p>“Wind.”</p>\n<p></p>\n<p>“Rain.”</p>',
     ]),
+    [
+      '# Ebb?\n\n“Fog.”\n\t“Sea.”\n\t“Wind.”\n\t“Rain.”\n\t“Snow.”',
+      '<h1>Ebb?</h1>\n<p>“Fog.”</p>\n<p>“Sea.”</p>\n<p>“Wind.”</p>\n<p>“Rain.”</p>\n<p>“Snow.”</p>',
+    ],
     ['- Sea\n\n    The tide.\n\n    The reef.', '<ul><li>\nSea\nThe tide.\nThe reef.\n</li></ul>'],
     [
       'Rain.\n\n    if (rain) return;\n    sail();',

@@ -46,9 +46,12 @@ const isIndented = (markdown: string): boolean => shareOf(INDENTED, markdown.rep
 export const isUnwrapped = (text: string): boolean =>
   shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25;
 
-/** What separates a sentence from speech or a longer line. A short line may be a title, and needs no empty line above. */
+/**
+ * What separates a sentence from speech or a longer line below it. A short line may be a title, and needs no empty line
+ * above. A heading such as "# Who?" needs none below.
+ */
 const GAP =
-  /(?<=[\p{STerm}…—][\p{Pe}\p{Pf}"'*_]{0,4})\s+(?=[*_…]*(?:[\p{Pi}„「"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}].{40}))/gu;
+  /(?<=[\p{STerm}…—][\p{Pe}\p{Pf}"'*_]{0,4})[^\S\n]*\n(?<!^#.*\r?\n)\s*(?=[*_…]*(?:[\p{Pi}„「"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}].{40}))/gmu;
 
 /**
  * Writes "&nbsp;" between scenes that only more empty lines separate than most paragraphs: one if most have none between
