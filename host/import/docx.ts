@@ -2,6 +2,7 @@ import {
   DROPPED_ELEMENTS,
   escapeText,
   type HtmlNode,
+  listStart,
   parseHtmlFragment,
   writeElement,
   writeLink,
@@ -38,6 +39,6 @@ const writeNodes = (nodes: HtmlNode[]): string =>
       // Keep only the text of links without a scheme: they lead to bookmarks in Word or to files on another computer.
       if (node.name === 'a')
         return /^[a-z]+:/i.test(node.attributes.href ?? '') ? writeLink(node, body) : body;
-      return KEPT.has(node.name) && body ? writeElement(node.name, {}, body) : body;
+      return KEPT.has(node.name) && body ? writeElement(node.name, listStart(node), body) : body;
     })
     .join('');

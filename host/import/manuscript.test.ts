@@ -416,6 +416,20 @@ describe('files', () => {
     expect(await docxToHtml(path)).toBe('<ul><li>Έλα.</li><li>Όχι.</li></ul>');
   });
 
+  test('a numbered list goes on below other text, unless Word begins it anew', async () => {
+    const item = (list: number, text: string) =>
+      `<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="${list}"/></w:numPr></w:pPr>${run(text)}`;
+    const items = [item(1, 'Ebb'), run('a'), item(1, 'Neap'), item(1, 'Fog'), run('b'), item(2, 'Rain')];
+    const path = await wordDocument([...items, run('c'), item(2, 'Wind')], {
+      numbering2:
+        '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>',
+    });
+    const html =
+      '<ol><li>Ebb</li></ol><p>a</p><ol start="2"><li>Neap</li><li>Fog</li></ol><p>b</p><ol><li>Rain</li></ol><p>c</p><ol start="2"><li>Wind</li></ol>';
+    expect(await docxToHtml(path)).toBe(html);
+    expect((await analyzeManuscriptFile(path)).fallbackContent.replaceAll('\n', '')).toBe(html);
+  });
+
   test('chapters begin where Word shows a heading of nothing but its own number', async () => {
     const heading = (level: number) => `<w:pPr><w:pStyle w:val="h${level}"/></w:pPr>`;
     const level = (at: number, format: string) =>

@@ -39,6 +39,9 @@ export async function readWordFile(data: Buffer, isManuscript = false): Promise<
       .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
       .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
       .replace(EMPTY_PARAGRAPHS, blankLines(value))
+      // mammoth begins each list with 1, also one that goes on below other text.
+      .replace(/<ol><li>\ufdd0(\d+)\ufdd0/g, '<ol start="$1"><li>')
+      .replace(/\ufdd0\d+\ufdd0/g, '')
   );
 }
 
@@ -77,6 +80,9 @@ const ITALIC = /<w:i\b(?! w:val="(?:0|false|off)")[^<>]*>/;
 const UPRIGHT_SIZE = 0.5;
 const UPRIGHT = /<w:i w:val="(?:0|false|off)"\/>/g;
 
+/** Names the list of a paragraph in its indentation. mammoth passes that on, but not the list. */
+const LIST_ITEM = /<w:numPr><w:ilvl w:val="0"[^<>]*><w:numId w:val="(\d+)"/g;
+
 async function withPlainText(
   data: Buffer,
   isManuscript: boolean,
@@ -100,7 +106,8 @@ async function withPlainText(
       )
       .replace(DROP_CAP, '<w:rPr><w:del/></w:rPr>')
       .replace(UPRIGHT, `<w:sz w:val="${UPRIGHT_SIZE * 2}"/>`)
-      .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
+      .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`)
+      .replace(LIST_ITEM, '<w:ind w:hanging="list $1"/>$&');
     archive.file(part.name, text);
   }
   const lists = withNamedLevels((await listFile?.async('string')) ?? '');
@@ -122,20 +129,29 @@ const withNamedLevels = (lists: string): string =>
     )
     .join('<w:lvl ');
 
+/** Matches a list that uses the numbers of another one, but begins anew. */
+const RESTART =
+  /<w:num w:numId="(\d+)"[^<>]*><w:abstractNumId [^<>]*><w:lvlOverride w:ilvl="0"><w:startOverride w:val="(\d+)"/g;
+
 /** Reads what Word itself writes before the paragraphs of lists and numbered headings: a dash, for example, or "3". */
 function readLabels(lists: string): Styles['labelOf'] {
+  const counts = new Map<string, number>();
   const labels = new Map(
     lists.split('<w:lvl ').map((level) => {
       const [, name = ''] = /<w:pStyle w:val="([^"]+)"/.exec(level) ?? [];
       const [, label = ''] = /<w:lvlText w:val="([^"]*)"/.exec(level) ?? [];
+      counts.set(name, Number(/<w:start w:val="(\d+)"/.exec(level)?.[1] ?? 1) - 1);
       // LibreOffice writes its dashes with the font "Symbol".
       return [name, level.includes('<w:numFmt w:val="none"') ? '' : label.replace('\uf02d', '–')];
     }),
   );
-  const counts = new Map<string, number>();
-  return (name) => {
+  const restarts = new Map(
+    [...lists.matchAll(RESTART)].map(([, id, first]) => [`list ${id}`, Number(first)]),
+  );
+  return (name, list) => {
     const label = labels.get(name) ?? '';
-    const count = (counts.get(name) ?? 0) + 1;
+    const count = restarts.get(list ?? '') ?? (counts.get(name) ?? 0) + 1;
+    restarts.delete(list ?? '');
     counts.set(name, count);
     return label.includes('%') ? String(count) : label;
   };
@@ -143,8 +159,8 @@ function readLabels(lists: string): Styles['labelOf'] {
 
 interface Styles {
   isManuscript: boolean;
-  /** Counts a paragraph of this level of a list, and returns its number or bullet. */
-  labelOf(level: string): string;
+  /** Counts a paragraph of this level of a list, and returns its number or bullet. `list` may begin anew. */
+  labelOf(level: string, list?: string): string;
   isHidden(id: string): boolean;
   isItalic(id: string): boolean;
   /** The heading level from 1 to 9. 10 means that the style is explicitly no heading. */
@@ -212,6 +228,7 @@ interface WordElement {
   highlight?: string | null;
   fontSize?: number | null;
   numbering?: { level: string; paragraphStyleId?: string } | null;
+  indent?: { hanging?: string };
   value?: string;
   children?: WordElement[];
 }
@@ -236,16 +253,23 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
   const shown = children
     .filter((child) => !isHidden(child))
     .map((child) => withStyles(child, styles, isItalic));
-  const label = styles.labelOf(numbering?.paragraphStyleId ?? '');
+  const label = styles.labelOf(numbering?.paragraphStyleId ?? '', element.indent?.hanging);
   // Word makes a list of a dialogue whose lines begin with "- ".
   const isDialogue = styles.isManuscript && numbering?.level === '0' && /^[-‐–—―]$/.test(label);
   // A heading that is only a number would vanish, and with it the beginning of a chapter.
-  const isLabel = isHeading && /^\d/.test(label) && !shown.some(hasText);
+  const isNumber = /^\d/.test(label);
+  const isLabel = isHeading && isNumber && !shown.some(hasText);
+  // `readWordFile` replaces the number of a paragraph that begins a list, and removes the others.
+  const isItem = !isHeading && isNumber && numbering?.level === '0' && label !== '1';
   return {
     ...element,
     ...(isHeading && { styleId: `Heading${level}` }),
     ...(type === 'run' && isItalic && { isItalic }),
     ...(isDialogue && { numbering: null }),
-    children: isDialogue || isLabel ? [{ type: 'text', value: `${label} ` }, ...shown] : shown,
+    children: [
+      ...(isDialogue || isLabel ? [{ type: 'text', value: `${label} ` }] : []),
+      ...(isItem ? [{ type: 'text', value: `\ufdd0${label}\ufdd0` }] : []),
+      ...shown,
+    ],
   };
 }
