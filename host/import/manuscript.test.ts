@@ -86,6 +86,7 @@ test.each([
     'He *knew.*\n“She left.”\n---\nEbb\n---\nWho Came?\n---------',
     '<p>He <em>knew.</em> “She left.”</p>\n<hr>\n<h2>Ebb</h2>\n<h2>Who Came?</h2>',
   ],
+  ['Πού είσαι;\n---\nΕδώ', '<p>Πού είσαι;</p>\n<hr>\n<p>Εδώ</p>'],
   ['a\nb ~~c~~  \ndoor.It', '<p>a b c<br>door.It</p>'],
   ['<!--the lorewick:page break-->\n\n<!-- The Lorewick: PageBreak -->', PAGE],
   ['<p data-scene-break="true">x</p>', scene('asterisk', 'x')],
@@ -526,6 +527,11 @@ describe('files', () => {
       'more empty lines than usual separate',
       'Ebb.\n\n“Neap.”\r\n\r\n \r\n“Fog.”\n\n“Rain.”\n\n“Wind.”\n\n\nSea',
       ['Ebb.', '“Neap.”', '', '“Fog.”', '“Rain.”', '“Wind.”', 'Sea'],
+    ],
+    [
+      'more empty lines than usual separate, below a Greek question',
+      'Ναι.\n\n«Πού;»\n\n\n«Εκεί.»\n\n«Όχι.»\n\n«Πότε;»\n\n«Τώρα.»\n\n«Γιατί;»',
+      ['Ναι.', '«Πού;»', '', '«Εκεί.»', '«Όχι.»', '«Πότε;»', '«Τώρα.»', '«Γιατί;»'],
     ],
     [
       'an empty line separates',

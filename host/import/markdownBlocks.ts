@@ -160,7 +160,7 @@ function blocksOf({ type, raw: lines, html }: BlockToken): ImportBlock[] {
   const lineBreak = type === 'code_block' ? null : breakOfLine(raw || '&nbsp;');
   if (lineBreak) return [lineBreak];
   // "---" right below a sentence separates scenes. In Markdown, it makes a heading of the whole paragraph.
-  if (type === 'heading_open' && /[.!?…—]["'”’»*_]* *\n---$/.test(raw))
+  if (type === 'heading_open' && /[.!?;…—]["'”’»*_]* *\n---$/.test(raw))
     return [...htmlBlocks(html.replaceAll('h2>', 'p>')), RULE];
   return type === 'hr' ? [RULE] : htmlBlocks(html);
 }
