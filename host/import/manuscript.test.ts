@@ -534,6 +534,22 @@ describe('files', () => {
       ['Ναι.', '«Πού;»', '', '«Εκεί.»', '«Όχι.»', '«Πότε;»', '«Τώρα.»', '«Γιατί;»'],
     ],
     [
+      'more empty lines than usual separate, above a short sentence but not above a title',
+      '“Ebb.”\n\n“Fog.”\n\n\nRain fell.\n\n“Sea.”\n\n“Reef.”\n\n“Wind.”\n\n“Snow.”\n\n\nTar Barrel.\n\n“Tar.”',
+      [
+        '“Ebb.”',
+        '“Fog.”',
+        '',
+        'Rain fell.',
+        '“Sea.”',
+        '“Reef.”',
+        '“Wind.”',
+        '“Snow.”',
+        'Tar Barrel.',
+        '“Tar.”',
+      ],
+    ],
+    [
       'an empty line separates',
       `${LONG}\n${LONG}\n\n${LONG}\n${LONG}\n${LONG}`,
       [LONG, LONG, '', LONG, LONG, LONG],

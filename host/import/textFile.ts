@@ -47,11 +47,12 @@ export const isUnwrapped = (text: string): boolean =>
   shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25;
 
 /**
- * What separates a sentence from speech or a longer line below it. A short line may be a title, and needs no empty line
- * above. A heading such as "# Who?" needs none below. Greek questions end with ";".
+ * What separates a sentence from speech, a longer line or a short sentence below it. Other short lines, such as
+ * "Chapter One.", may be titles, and need no empty line above. A heading such as "# Who?" needs none below. Greek questions
+ * end with ";".
  */
 const GAP =
-  /(?<=[\p{STerm};…—][\p{Pe}\p{Pf}"'*_]{0,4})[^\S\n]*\n(?<!^#.*\r?\n)\s*(?=[*_…]*(?:[\p{Pi}„「"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}].{40}))/gmu;
+  /(?<=[\p{STerm};…—][\p{Pe}\p{Pf}"'*_]{0,4})[^\S\n]*\n(?<!^#.*\r?\n)\s*(?=[*_…]*(?:[\p{Pi}„「"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}](?:.{40}|\S* \p{Ll}.*[\p{STerm};…])))/gmu;
 
 /**
  * Writes "&nbsp;" between scenes that only more empty lines separate than most paragraphs: one if most have none between
