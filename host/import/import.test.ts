@@ -71,6 +71,10 @@ describe('files become library documents', () => {
       '<p>Every pilot of the Mediterranean had his well-known story about a storm. This one began on the quiet side of the same Mediterranean, with a lamp that went out, and ended at the same well-known rock, where a sailor from Marseille by the name of Jean-Paul had lit a fire, long cold by now, and was very nearly forgotten. Nobody believed it.</p>',
     ],
     [
+      'ragged',
+      '<p>Nobody on the quay knew how long the fog had lain there, women still lit their little lilies of light until it lifted. The sea was still, and the captain of the ferry sat in the lee of the wall, where summer is still felt in the first little hills till late in fall.</p>',
+    ],
+    [
       'dialogue',
       [
         '<p>It ended at the same rock, where a sailor had lit a fire, long cold by now.</p>',

@@ -88,7 +88,8 @@ function separator(before: PlacedLine, line: PlacedLine, longest: number): strin
   // If the previous line had room for this line's first word, the author ended that line on purpose.
   const [word = ''] = line.text.trim().split(/\s/, 1);
   const wordWidth = ((line.end - line.x) * word.length) / line.text.length;
-  if (before.reach + before.size / 5 + wordWidth < longest) return line.isFirstOfPage ? '\n\n' : '\n';
+  // Its width is an estimate, and may be wrong by the width of two letters.
+  if (before.reach + before.size + wordWidth < longest) return line.isFirstOfPage ? '\n\n' : '\n';
   return /\s$/.test(before.text) || ENDS_WITH_HYPHEN.test(before.text) ? '' : ' ';
 }
 
