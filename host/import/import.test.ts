@@ -75,6 +75,16 @@ describe('files become library documents', () => {
       '<p>Nobody on the quay knew how long the fog had lain there, women still lit their little lilies of light until it lifted. The sea was still, and the captain of the ferry sat in the lee of the wall, where summer is still felt in the first little hills till late in fall.</p>',
     ],
     [
+      'spaced',
+      [
+        '<p>Ann Lee<br>The Harbour</p>',
+        '<p>The lamp on the quay was lit until the end of the night, and then the boats came in from the sea.</p>',
+        '<p>Nobody had seen them, and the old captain of the ferry said that it had been a quiet night.</p>',
+        '<p>Neap</p>',
+        '<p>Fog came in at noon.</p>',
+      ].join('\n'),
+    ],
+    [
       'dialogue',
       [
         '<p>It ended at the same rock, where a sailor had lit a fire, long cold by now.</p>',

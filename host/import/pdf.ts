@@ -88,8 +88,9 @@ function separator(before: PlacedLine, line: PlacedLine, longest: number): strin
   // If the previous line had room for this line's first word, the author ended that line on purpose.
   const [word = ''] = line.text.trim().split(/\s/, 1);
   const wordWidth = ((line.end - line.x) * word.length) / line.text.length;
-  // Its width is an estimate, and may be wrong by the width of two letters.
-  if (before.reach + before.size + wordWidth < longest) return line.isFirstOfPage ? '\n\n' : '\n';
+  const isOther = line.isFirstOfPage || Math.abs(line.size - before.size) > before.size / 10; // as above a title
+  // The word's width is an estimate, and may be wrong by the width of two letters.
+  if (before.reach + before.size + wordWidth < longest) return isOther ? '\n\n' : '\n';
   return /\s$/.test(before.text) || ENDS_WITH_HYPHEN.test(before.text) ? '' : ' ';
 }
 
@@ -115,7 +116,11 @@ function placeLines(printed: Line[]): PlacedLine[] {
   const margin = least(printed.map(({ x }) => x));
   const lines = printed.map((line) => ({ ...line, x: line.x - margin, end: line.end - margin }));
   const steps = lines.map(({ y, size }, at) => Math.abs((lines[at - 1]?.y ?? y) - y) / size);
-  const usualStep = least(steps.filter((step) => step >= 1));
+  // Measure above lines that go on with a sentence: in a double-spaced text, an address may be single-spaced.
+  const within = steps
+    .filter((step, at) => step >= 1 && /^\p{Ll}/u.test(lines[at]?.text ?? ''))
+    .sort((one, other) => one - other);
+  const usualStep = within[(within.length - 1) >> 1] ?? least(steps.filter((step) => step >= 1));
   const starts = [...new Set(lines.map(({ x }) => x))].sort((a, b) => a - b);
   return lines.map((line, at) => ({
     ...line,
