@@ -39,12 +39,24 @@ const INDENTED = /^(?: {4}|\t).*(?:\r?\n\S.*)*[.!?…—]["'”’»*_]*[ \t]*$/
 /** Whether an indentation shows where paragraphs begin. Markdown would join these, or take them for code. */
 const isIndented = (markdown: string): boolean => shareOf(INDENTED, markdown.replace(ITEM, '')) > 0.5;
 
+/** A line end within a text block, one that ends a sentence, and one between two speeches. */
+const LINE_END = /\S[ \t]*\r?\n(?=[ \t]*\S)/g;
+const SENTENCE_END = /[\p{STerm}…;]["'”’“‘»«*_]*[ \t]*\r?\n(?=[ \t]*\S)/gu;
+const CHANGE_OF_SPEAKER = /["'”’“‘»«][ \t]*\r?\n(?=[ \t]*["'“‘„«»])|^[ \t]*[–—―].*\n(?=[ \t]*[–—―])/gm;
+
+/** Whether lines are the paragraphs of a dialogue: they end with sentences, and a speech often follows another one. */
+function isDialogue(text: string): boolean {
+  const count = (lineEnds: RegExp) => text.match(lineEnds)?.length ?? 0;
+  const all = count(LINE_END);
+  return count(CHANGE_OF_SPEAKER) > all / 20 && count(SENTENCE_END) > all * 0.8;
+}
+
 /**
  * Whether much of a text is in lines of several sentences that are longer than those that editors wrap. Then each line is
  * a paragraph. It may be less than half of the text, because the lines of a dialogue are short.
  */
 export const isUnwrapped = (text: string): boolean =>
-  shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25;
+  shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25 || isDialogue(text);
 
 /**
  * What separates a sentence from speech, a longer line or a short sentence below it. Other short lines, such as

@@ -67,7 +67,7 @@ export const textToHtml = (text: string, escapeMarks: (text: string) => string =
   text
     .replace(/\r\n?/g, '\n')
     .split(/\n\s*\n/)
-    .flatMap((lines) => (LONG_LINES.test(lines) ? lines.split('\n') : lines))
+    .flatMap((lines) => (LONG_LINES.test(lines) || isUnwrapped(lines) ? lines.split('\n') : lines))
     .map((paragraph) => paragraph.trim())
     .filter(Boolean)
     .map((paragraph) =>
