@@ -85,6 +85,10 @@ describe('files become library documents', () => {
       ].join('\n'),
     ],
     [
+      'poem',
+      '<p>The sea came in without a sound,<br>And nobody had heard it come,</p>\n<p>The lamps went out along the quay,<br>And all the bells were dumb.</p>',
+    ],
+    [
       'dialogue',
       [
         '<p>It ended at the same rock, where a sailor had lit a fire, long cold by now.</p>',
