@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { extractText } from 'unpdf';
+import { extractText, extractTextItems } from 'unpdf';
 import { expect, test } from 'vitest';
 import { ownApplication, sharedApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
@@ -53,6 +53,32 @@ test('an author exports a book from its page', async () => {
   await press('Export Book');
   await page.waitForSelector('[role="dialog"] [role="alert"]');
   await press('Close');
+  removeFolder(folder);
+});
+
+test('a verse below a full-page image is printed there, not beside it, and needs no other page', async () => {
+  const application = await sharedApplication();
+  await application.startWorkspace('Picture book');
+  const book = await application.makeBook('Ducks');
+  const folder = temporaryFolder();
+  await application.page.evaluate(
+    async (input) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 500 });
+      await window.lorewick.documents.createBookSection({
+        ...input,
+        sectionKind: 'full_page_image',
+        content:
+          `<figure class="author-image-block author-image-block--full"><img src="${canvas.toDataURL()}"></figure>` +
+          '<p>Quack, says the duck.<br>Quack.<br>Quack.<br>Quack.</p><p></p>',
+      });
+      await window.lorewick.export.book(input);
+    },
+    { ...book, format: 'pdf', outputPath: join(folder, 'book.pdf') } as const,
+  );
+  const { items } = await extractTextItems(new Uint8Array(readFileSync(join(folder, 'book.pdf'))));
+  const verse = items.flat().find(({ str }) => str.startsWith('Quack'));
+  expect(verse?.x).toBeLessThan(200); // the page is 432 points wide, and the text in its middle
+  expect(items).toHaveLength(5); // title, its empty back, image, contents, chapter
   removeFolder(folder);
 });
 

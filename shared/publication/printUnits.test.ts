@@ -190,11 +190,14 @@ test.each([
     ' print-full-page-image--bleed print-full-page-image--top',
   ],
   [{ printExtent: '"><script>', verticalAlign: 'bottom' }, ' print-full-page-image--bottom'],
-])('a full-page image stands on its page as its author chose: %j', (settings, classes) => {
-  const image = section('full_page_image', { content: 'x', layoutSettings: JSON.stringify(settings) });
+  // A text below the image needs the page's margins.
+  [{ printExtent: 'full_bleed', verticalAlign: 'top' }, ' print-full-page-image--top', '<p>Quack</p>'],
+])('a full-page image stands on its page as its author chose: %j', (settings, classes, text = '<p></p>') => {
+  const content = `<figure><figcaption>Duck</figcaption></figure>${text}`;
+  const image = section('full_page_image', { content, layoutSettings: JSON.stringify(settings) });
   const shown = resolve([book(), ...inBook(image)]);
   expect(buildPrintUnits(shown).map((unit) => renderPrintUnitHtml(unit, shown))).toEqual([
-    `<div class="print-full-page-image${classes}">x</div>`,
+    `<div class="print-full-page-image${classes}">${content}</div>`,
   ]);
 });
 

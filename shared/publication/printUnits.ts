@@ -196,7 +196,7 @@ export function renderPrintUnitHtml(
     case 'epigraph':
       return wrapCenteredMatter(`print-${unit.layout}-page`, classed(unit.contentHtml));
     case 'full_page_image':
-      return wrapCenteredMatter(unit.imagePageClasses ?? '', unit.contentHtml || '<p></p>');
+      return wrapCenteredMatter(imagePageClasses(unit), unit.contentHtml || '<p></p>');
     case 'part':
       return wrapCenteredMatter('print-part-opener', partOpener(unit, classed));
     case 'toc':
@@ -204,6 +204,14 @@ export function renderPrintUnitHtml(
     default:
       return heading(unit) + setParagraphs(unit.contentHtml, unit.paragraphStyle, unit.dropCap);
   }
+}
+
+/** An image with a text below it is never printed without margins, or the text would be at the paper's edge. */
+function imagePageClasses({ imagePageClasses: names = '', contentHtml }: PrintUnit): string {
+  const hasText = parseHtmlFragment(contentHtml).some(
+    (node) => isElement(node) && node.name !== 'figure' && textContent(node).trim(),
+  );
+  return hasText ? names.replace(' print-full-page-image--bleed', '') : names;
 }
 
 export const BLANK_PAGE_HTML = '<div class="print-blank-page" aria-hidden="true"></div>';
