@@ -146,6 +146,23 @@ test('What was typed when the computer shut down is there when the character is 
   expect(field('Goals').value).toBe('');
 });
 
+test('A new character that was begun for a book when the computer shut down is there on the page of all books', async () => {
+  const add = async (entryContext: 'book' | 'global') => {
+    await drawPage(page({ entryContext }));
+    await click(button('Add character'));
+  };
+  const intervals = vi.spyOn(globalThis, 'setInterval');
+  await add('book');
+  await enter(field('Name'), 'Orla');
+  for (const [pass] of intervals.mock.calls as [() => void][]) pass();
+  intervals.mockRestore();
+  const kept = readDraft('new character p');
+  await drawPage(null);
+  writeDraft('new character p', kept);
+  await add('global');
+  expect(field('Name').value).toBe('Orla');
+});
+
 test('Writing begins and ends where the author looks, and leads to what stands in the way', async () => {
   await drawPage(page());
   await click(button('Ysa'));

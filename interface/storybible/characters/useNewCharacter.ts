@@ -28,7 +28,8 @@ export function useNewCharacter({
   const text = (key: string) => t(`storyBible.characters.${key}`);
   const [blank] = useState(() => createCharacterForm(defaultBookId));
   const keptId = `new character ${projectId}`;
-  const [opened] = useState(() => withKeptForm(keptId, { baseline: blank, form: blank, biographyHtml: '' }));
+  const baseline = createCharacterForm(null); // not `blank`: another book may be preselected by now
+  const [opened] = useState(() => withKeptForm(keptId, { baseline, form: blank, biographyHtml: '' }));
   const [form, setForm] = useState(opened.form);
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState('');
@@ -45,7 +46,7 @@ export function useNewCharacter({
   }, setError);
   const isBusy = isSaving || biography.saving;
   const formState = useUnsavedForm({ saving: isBusy, isUnsaved: () => isBusy || form !== blank });
-  useKeptForm(keptId, form === blank ? null : { baseline: blank, form, biographyHtml: biography.value });
+  useKeptForm(keptId, form === blank ? null : { baseline, form, biographyHtml: biography.value });
   useEffect(() => {
     if (biography.ready && opened.biographyHtml) biography.update(opened.biographyHtml);
   }, [opened, biography.ready]);

@@ -60,8 +60,14 @@ function OpenDialog(dialog: OpenDialogProps) {
   const text = (key: string) => t(`storyBible.locations.${key}`);
   const [blank] = useState(() => firstForm(dialog));
   const keptId = `new location ${projectId}`;
-  const [form, setForm] = useState(() => withKeptForm(keptId, { baseline: blank, form: blank }).form);
-  useKeptForm(keptId, form === blank ? null : { baseline: blank, form });
+  const baseline = createEmptyLocationForm(''); // not `blank`: another location or book may be selected by now
+  const [form, setForm] = useState(() => {
+    const { form: kept } = withKeptForm(keptId, { baseline, form: blank });
+    const { manuscriptId, parentLocationId } = blank;
+    const isInOtherBook = fixedManuscriptId !== undefined && kept.manuscriptId !== manuscriptId;
+    return isInOtherBook ? { ...kept, manuscriptId, parentLocationId } : kept;
+  });
+  useKeptForm(keptId, form === blank ? null : { baseline, form });
   const [previous, setPrevious] = useState<LocationHierarchyProposal | null>(null);
   const [isSaving, setSaving] = useState(false);
   const isCreating = useRef(false); // a ref, because a second click can come before a new state is rendered

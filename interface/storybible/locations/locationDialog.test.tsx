@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import { readDraft, writeDraft } from '../../session/drafts';
 import { answerQuestion, button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { LocationDialog } from './LocationDialog';
 import { testLocations } from './testLocations';
@@ -27,4 +28,30 @@ test('"Cancel" in the notice about a parent of another book gives up what was ty
     await answerQuestion(isGivenUp);
   }
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('A new location that was begun below another one when the computer shut down is there wherever one is added', async () => {
+  const add = (place: { defaultParentId: string | null; fixedManuscriptId?: string }) =>
+    drawPage(
+      <LocationDialog
+        open
+        projectId="p"
+        defaultManuscriptId={null}
+        locations={testLocations('world', 'town@A')}
+        {...{ ...place, manuscripts: [], mediaAssets: [] }}
+        {...{ onClose: vi.fn(), onBusyChange: vi.fn(), onCreated: vi.fn() }}
+      />,
+    );
+  const intervals = vi.spyOn(globalThis, 'setInterval');
+  await add({ defaultParentId: 'town' });
+  await enter(field('Description'), 'Low houses of black stone.');
+  for (const [pass] of intervals.mock.calls as [() => void][]) pass();
+  intervals.mockRestore();
+  const kept = readDraft('new location p');
+  for (const place of [{ defaultParentId: null }, { defaultParentId: null, fixedManuscriptId: 'B' }]) {
+    await drawPage(null);
+    writeDraft('new location p', kept);
+    await add(place);
+    expect(field('Description').value).toBe('Low houses of black stone.');
+  }
 });
