@@ -142,6 +142,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>One</p><p></p><p></p><p>Two<br>lines</p><p>Three</p><p></p><p>Four</p>',
     ],
     [
+      'a mail with coloured lines',
+      '<div><font color="red">Dear Anna,<br><br></font>the tide <font size="2">is out.<br></font></div><div><font color="red"><br></font></div><div>Yours</div>',
+      '<p>Dear Anna,<br><br>the tide is out.</p><p></p><p>Yours</p>',
+    ],
+    [
       'a page with text beside its headings',
       '<h2>Cast</h2><b>Anna</b><span> </span><i>the cook</i><h2>Place</h2><span>A</span> <span>harbour</span><center>One</center><center>Two</center>',
       '<h2>Cast</h2><p><strong>Anna</strong> <em>the cook</em></p><h2>Place</h2><p>A harbour</p><p>One</p><p>Two</p>',

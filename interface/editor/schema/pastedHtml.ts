@@ -56,6 +56,11 @@ function clearPart(block: Node): Node {
 function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  // ProseMirror would drop a line break at the end of these. Their colours and sizes aren't kept anyway.
+  for (const words of body.querySelectorAll('font, small, big, mark')) {
+    while (words.firstChild) words.before(words.firstChild);
+    words.remove();
+  }
   separateBlocks(body);
   for (const paragraph of body.querySelectorAll('p')) {
     if (!paragraph.textContent?.trim() && !paragraph.querySelector('img')) paragraph.replaceChildren();
