@@ -51,6 +51,7 @@ test.each([
   ['the same words', 'tide', 'se<a>', '<p>The se&lt;a&gt; went out.</p><p>Nobody came.</p>'],
   ['words edited meanwhile', 'wave', 'sea', null],
   ['no words to put there', 'tide', ' \n ', null],
+  ['only a scene break to put there', 'tide', '***', null],
 ])('a rewrite finds %s', (_, expectedText, text, after) => {
   const editor = editorWith(CHAPTER);
   const rewrite = { documentId: 'a', kind: 'rewrite', selection: TIDE, expectedText, text } as const;
@@ -96,9 +97,23 @@ test.each([
     'X.\n* * *\nY.\nZ.',
     `<p>X.</p>${BREAK}<p>Y.</p><p>Z.</p>`,
   ],
+  [
+    'half a scene break behind it',
+    `<p>[A.</p><p>B.</p><p>* ]* *</p><p>C.</p>`,
+    'X.',
+    `<p>X.</p>${BREAK}<p>C.</p>`,
+  ],
+  [
+    'half a scene break before it',
+    `<p>A.</p><p>* [* *</p><p>B.]</p>`,
+    'X.\n\nY.',
+    `<p>A.</p>${BREAK}<p>X.</p><p>Y.</p>`,
+  ],
   ['a heading', '<h2>[One</h2><p>Two.]</p>', 'New\n\nNewer.', '<h2>New</h2><p>Newer.</p>'],
   ['a heading left out', '<h2>[One</h2><p>Two.]</p>', 'Newer.', '<p>Newer.</p>'],
   ['a list', '<ul><li>[One</li><li>Two]</li></ul>', 'New\nNewer', '<ul><li>New</li><li>Newer</li></ul>'],
+  ['a verse', '<p>[One.</p><p>A<br>b</p><p>Two.]</p>', 'X.\nY\nz\nZ.', '<p>X.</p><p>Y<br>z</p><p>Z.</p>'],
+  ['a verse left out', '<p>[One.</p><p>A<br>b</p><p>Two.]</p>', 'X.\nY.', '<p>X.</p><p>Y.</p>'],
   ['an unchanged line', '<p>[A <em>b</em>.</p><p>C.]</p>', 'A b.\nX.', '<p>A <em>b</em>.</p><p>X.</p>'],
   ['a first word in italics', '<p>[<em>One,</em> two.]</p>', 'New, newer.', '<p>New, newer.</p>'],
 ])('a rewrite changes only the words: %s', (_, before, text, after) => {

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 import { useEffect, useRef } from 'react';
+import { pushAll } from '../../../shared/lists';
 import { textToHtml } from '../../../shared/text/plainText';
 import { isInField } from '../../session/navigation/lastChoice';
 import type { PendingInsertion } from '../../session/store';
@@ -63,7 +64,10 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
   const chain = focusedChain(editor);
   if (kind === 'rewrite' && selection)
     return chain
-      .command(({ tr }) => rewrite(tr, selection, text).every((place) => keepComments(tr, editor, place)))
+      .command(({ tr }) => {
+        const places = rewrite(tr, selection, text);
+        return places.length > 0 && places.every((place) => keepComments(tr, editor, place));
+      })
       .run();
   // A selected image or break isn't replaced: the author may not have noticed that it is selected.
   const hasPassage = !selected.empty && besideBlock(selected) === null;
@@ -84,61 +88,73 @@ function imagesIn(doc: Node, { from, to }: TextRange): Fragment {
   return Fragment.from(images);
 }
 
-/** Whether a line parts two scenes. The assistant may write "***" for "* * *". */
-const isBreak = (line: string): boolean => /^[\s*~·─—#_-]+$/.test(line);
+interface Line extends TextRange {
+  text: string;
+}
+
+/** The lines of a text that begins at `start`, without the empty ones and the blanks around them. */
+const linesOf = (text: string, start = 0): Line[] =>
+  Array.from(text.matchAll(/\S(?:.*\S)?/g), ({ 0: line, index }) => {
+    const from = start + index;
+    return { text: line, from, to: from + line.length };
+  });
+
+/** Whether a line is more than a scene break, for which the assistant may write "***" in place of "* * *". */
+const hasWords = ({ text }: Line): boolean => !/^[\s*~·─—#_-]+$/.test(text);
+
+/** Shows between which lines the scene breaks are. At the edges, they stay as they are: a part of one may be selected. */
+const shapeOf = (lines: Line[]): string =>
+  lines
+    .map((line) => (hasWords(line) ? 'x' : ' '))
+    .join('')
+    .trim();
+
+const spanOf = (lines: Line[]): TextRange => ({ from: lines[0]?.from ?? 0, to: lines.at(-1)?.to ?? 0 });
 
 /**
  * Puts the assistant's text in place of a passage, and returns the ranges that it replaced. The assistant got the
  * paragraphs as lines, and often answers with lines. If there are as many, only their words are exchanged: headings,
- * lists, images, breaks and empty lines stay.
+ * lists, images, breaks and empty lines stay. Returns [] if the passage or the text has no words.
  */
-function rewrite(tr: Transaction, selection: TextRange, text: string): TextRange[] {
+function rewrite(tr: Transaction, selection: TextRange, answer: string): TextRange[] {
   const { doc } = tr;
-  const passage = withoutBlanks(doc, selection);
-  const paragraphs: (TextRange & { line: string })[] = [];
-  let hasLineBreaks = false;
-  doc.nodesBetween(passage.from, passage.to, (node, position) => {
-    if (node.type.name === 'hardBreak') hasLineBreaks = true;
+  const passage: Line[] = [];
+  doc.nodesBetween(selection.from, selection.to, (node, position) => {
     if (!node.isTextblock) return;
-    const from = Math.max(passage.from, position + 1);
-    const to = Math.min(passage.to, position + 1 + node.content.size);
-    const line = readText(doc, { from, to });
-    if (line.trim() !== '') paragraphs.push({ from, to, line });
+    const from = Math.max(selection.from, position + 1);
+    const to = Math.min(selection.to, position + 1 + node.content.size);
+    pushAll(passage, linesOf(readText(doc, { from, to }), from));
   });
-  const lines = text.split(/\r?\n/).filter((line) => line.trim() !== '');
-  const shapeOf = (all: string[]) => all.map((line) => (isBreak(line) ? '*' : 'x')).join('');
-  const shape = shapeOf(paragraphs.map(({ line }) => line));
+  const given = linesOf(answer);
+  const [oldLines, newLines] = [passage.filter(hasWords), given.filter(hasWords)];
+  if (oldLines.length === 0 || newLines.length === 0) return [];
+  const replaced = spanOf(oldLines);
+  const shape = shapeOf(passage);
   // It may have left out all the breaks.
-  const isByLine = !hasLineBreaks && [shape, shape.replaceAll('*', '')].includes(shapeOf(lines));
-  const places = isByLine ? paragraphs.filter(({ line }) => !isBreak(line)) : [passage];
-  const newLines = lines.filter((line) => !isBreak(line));
-  if (isByLine) replaceLines(tr, places, newLines);
-  else replaceParagraphs(tr, passage, textToHtml(hasLineBreaks ? text : text.replaceAll('\n', '\n\n')));
+  const isByLine = [shape, shape.replaceAll(' ', '')].includes(shapeOf(given));
+  if (isByLine) replaceLines(tr, oldLines, newLines);
+  else {
+    const { from, to } = spanOf(newLines);
+    const text = answer.slice(from, to);
+    const isVerse = oldLines.length > 1 && doc.resolve(replaced.from).sameParent(doc.resolve(replaced.to));
+    replaceParagraphs(tr, replaced, textToHtml(isVerse ? text : text.replaceAll('\n', '\n\n')));
+  }
   // The author goes on writing: if the new words stayed selected, the next key would replace them.
-  if (!tr.selection.empty) tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(passage.to)), -1));
-  return places;
-}
-
-/** Leaves out the blanks and line ends around a passage: the assistant's answer has none. */
-function withoutBlanks(doc: Node, { from, to }: TextRange): TextRange {
-  const isBlank = (at: number) => readText(doc, { from: at, to: at + 1 }).trim() === '';
-  let [start, end] = [from, to];
-  while (start < end && isBlank(start)) start++;
-  while (start < end && isBlank(end - 1)) end--;
-  return { from: start, to: end };
+  if (!tr.selection.empty) tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(replaced.to)), -1));
+  return isByLine ? oldLines : [replaced];
 }
 
 /** A new line gets the formatting that all of the old words have: the first one may be the only one in italics. */
-function replaceLines(tr: Transaction, places: TextRange[], lines: string[]): void {
+function replaceLines(tr: Transaction, oldLines: Line[], newLines: Line[]): void {
   const { doc } = tr;
-  for (const [index, { from, to }] of places.entries()) {
-    const line = lines[index] ?? '';
-    if (line === readText(doc, { from, to })) continue;
+  for (const [index, { from, to, text: old }] of oldLines.entries()) {
+    const { text = old } = newLines[index] ?? {};
+    if (text === old) continue;
     let marks = doc.resolve(from).marksAcross(doc.resolve(to)) ?? [];
     doc.nodesBetween(from, to, (node) => {
       if (node.isText) marks = marks.filter((mark) => mark.isInSet(node.marks));
     });
-    tr.replaceWith(tr.mapping.map(from), tr.mapping.map(to), doc.type.schema.text(line, marks));
+    tr.replaceWith(tr.mapping.map(from), tr.mapping.map(to), doc.type.schema.text(text, marks));
   }
 }
 
