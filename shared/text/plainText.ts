@@ -17,3 +17,14 @@ export const textToHtml = (text: string): string =>
     .filter((paragraph) => paragraph !== '')
     .map((paragraph) => `<p>${escapeHtml(paragraph).replaceAll('\n', '<br>')}</p>`)
     .join('');
+
+/**
+ * The fewest line ends between two scenes, if only more empty lines than between most paragraphs separate them, else
+ * infinity. `gaps` are the numbers of line ends between all paragraphs.
+ */
+export function leastSceneGap(gaps: readonly number[], areLinesApart = true): number {
+  const count = (least: number) => gaps.filter((gap) => gap >= least).length;
+  const areRare = (least: number) => count(least) * 3 < count(least - 1);
+  if (areLinesApart && areRare(2)) return 2;
+  return areRare(3) ? 3 : Number.POSITIVE_INFINITY;
+}

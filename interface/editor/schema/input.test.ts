@@ -159,6 +159,17 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     ['a table', '<table><tbody><tr><th>Ebb</th><td>four</td></tr></tbody></table>', '<p>Ebb</p><p>four</p>'],
   ])('from %s comes in clean', (_, html, clean) => expect(paste(editorWith(''), html)).toBe(clean));
 
+  test.each([
+    ['lines', 'One\r\nTwo\r\nThree\r\nFour\r\n\r\nFive\r\nSix'],
+    ['paragraphs with an empty line between them', 'One\n\nTwo\n\nThree\n\nFour\n\n\nFive\n\nSix'],
+  ])('without formatting keeps the empty line between two scenes of %s', (_, text) => {
+    const editor = editorWith('');
+    editor.view.pasteText(text, new Event('paste') as ClipboardEvent);
+    expect(editor.state.doc.children.map(({ textContent }) => textContent)).toEqual(
+      'One Two Three Four  Five Six'.split(' '),
+    );
+  });
+
   const STARS =
     '<p data-scene-break="true" data-scene-break-style="asterisk" class="editor-scene-break editor-scene-break--asterisk">* * *</p>';
   test.each([

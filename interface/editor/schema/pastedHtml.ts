@@ -1,7 +1,15 @@
 import { Extension } from '@tiptap/core';
-import { type Node, Slice } from '@tiptap/pm/model';
+import {
+  DOMSerializer,
+  DOMParser as DocumentParser,
+  Fragment,
+  type Node,
+  type ResolvedPos,
+  Slice,
+} from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { leastSceneGap } from '../../../shared/text/plainText';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
 import { isWholeSceneBreak } from './sceneBreakKeys';
 
@@ -16,9 +24,28 @@ export const isBlock = (node: globalThis.Node): boolean =>
 export const PastedHtml = Extension.create({
   name: 'pastedHtml',
   addProseMirrorPlugins: () => [
-    new Plugin({ props: { transformPastedHTML: cleanPastedHtml, transformPasted: keepEdges } }),
+    new Plugin({
+      props: {
+        clipboardTextParser: parsePlainText,
+        transformPastedHTML: cleanPastedHtml,
+        transformPasted: keepEdges,
+      },
+    }),
   ],
 });
+
+/** Makes a paragraph of each line, as ProseMirror does, but keeps the empty lines between scenes. */
+function parsePlainText(pasted: string, $context: ResolvedPos): Slice {
+  const { schema } = $context.doc.type;
+  const text = pasted.replace(/\r\n?/g, '\n');
+  const least = leastSceneGap((text.match(/\n+/g) ?? []).map((gap) => gap.length));
+  const lines = text.replace(/\n+/g, (gap) => (gap.length < least ? '\n' : '\n\n')).split('\n');
+  const paragraphs = lines.map((line) =>
+    schema.node('paragraph', null, line ? schema.text(line, $context.marks()) : []),
+  );
+  const html = DOMSerializer.fromSchema(schema).serializeFragment(Fragment.from(paragraphs));
+  return DocumentParser.fromSchema(schema).parseSlice(html, { preserveWhitespace: true, context: $context });
+}
 
 /**
  * The first and the last of several paragraphs join the text around the caret. Not in an empty block, where the first
