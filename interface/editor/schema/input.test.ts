@@ -143,8 +143,8 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     ],
     [
       'a mail with coloured lines',
-      '<div><font color="red">Dear Anna,<br><br></font>the tide <font size="2">is out.<br></font></div><div><font color="red"><br></font></div><div>Yours</div>',
-      '<p>Dear Anna,<br><br>the tide is out.</p><p></p><p>Yours</p>',
+      '<div><font color="red">Dear Anna,<br><br></font>the tide <font size="2">is out.<br></font></div><div><font color="red"><br></font></div><div><span><br></span></div><div><font style="font-style: italic">Yours</font></div>',
+      '<p>Dear Anna,<br><br>the tide is out.</p><p></p><p></p><p><em>Yours</em></p>',
     ],
     [
       'a page with text beside its headings',

@@ -83,10 +83,16 @@ function clearPart(block: Node): Node {
 function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
-  // ProseMirror would drop a line break at the end of these. Their colours and sizes aren't kept anyway.
+  // ProseMirror would take these for blocks, and drop a line break at their end.
   for (const words of body.querySelectorAll('font, small, big, mark')) {
-    while (words.firstChild) words.before(words.firstChild);
-    words.remove();
+    const span = body.ownerDocument.createElement('span');
+    span.setAttribute('style', words.getAttribute('style') ?? '');
+    span.append(...words.childNodes);
+    words.replaceWith(span);
+  }
+  for (const words of [...body.querySelectorAll('span')].reverse()) {
+    while (words.lastChild?.nodeName === 'BR') words.after(words.lastChild);
+    if (!words.firstChild) words.remove();
   }
   separateBlocks(body);
   for (const paragraph of body.querySelectorAll('p')) {
