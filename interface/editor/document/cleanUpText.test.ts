@@ -27,6 +27,8 @@ test.each([
   'Κάνε ό,τι θες. Ό,τι κι αν γίνει',
   'Vraiment ? Oui ! Alors : «\u00a0non\u00a0»',
   'EU:n kanssa',
+  '\u3000「え？\u3000誰？」',
+  '\u3000\u3000他走了。',
   '“...and then,” he said',
   'a .38 and . . . nothing ... else',
 ])('%j is clean', (text) => expect(cleaned(text)).toBe(text));

@@ -9,12 +9,13 @@ interface Edit {
 }
 
 // Only matches what is wrong in every language: French has a space before "?", and Finnish a letter right after ":".
+// Japanese and Chinese paragraphs are indented with wide spaces (U+3000).
 const STRAY = [
-  /^[^\S\n]+/u,
-  /[^\S\n]+(?=$|,)/u,
-  /(?<![.\s])[^\S\n]+(?=\.(?![.\p{L}\p{N}]|\s\.))/u, // a space before a full stop, but not in " .38" or ". . ."
+  /^[^\S\n\u3000]+/u,
+  /[^\S\n\u3000]+(?=$|,)/u,
+  /(?<![.\s])[^\S\n\u3000]+(?=\.(?![.\p{L}\p{N}]|\s\.))/u, // a space before a full stop, but not in " .38" or ". . ."
 ];
-const DOUBLED = [/[^\S\n]{2,}/u, /\t/u];
+const DOUBLED = [/[^\S\n\u3000]{2,}/u, /\t/u];
 const MISSING = [
   /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // no space after a comma, except in 1,000 and Greek "ό,τι"
   /(?=[\p{L}\p{N}])(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})/u, // no space after ";", "!", "?" or dots, but not in "...and"
