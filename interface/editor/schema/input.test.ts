@@ -17,8 +17,8 @@ function type(editor: Editor, text: string): Editor {
   return editor;
 }
 
-function press(editor: Editor, key: string, ctrlKey = true): void {
-  const event = new KeyboardEvent('keydown', { key, ctrlKey });
+function press(editor: Editor, key: string, ctrlKey = true, keyCode = 0): void {
+  const event = new KeyboardEvent('keydown', { key, ctrlKey, keyCode });
   editor.view.someProp('handleKeyDown', (handle) => handle(editor.view, event));
 }
 
@@ -77,6 +77,9 @@ test.each([
   expect(serializeRichTextHtml(type(editor, 'on'))).toBe(after);
   editor.commands.setNodeSelection(0);
   press(editor, 'Dead', false); // the dead key of an accent: the browser itself inserts the letter
+  expect(editor.state.selection.$from.parent.isTextblock).toBe(true);
+  editor.commands.setNodeSelection(0);
+  press(editor, 'Unidentified', false, 229); // an input method on Wayland
   expect(editor.state.selection.$from.parent.isTextblock).toBe(true);
 });
 

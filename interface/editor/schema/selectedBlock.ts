@@ -91,10 +91,10 @@ export const SelectedBlock = Extension.create({
           return true;
         },
         // For a dead key or an input method (IME), only moves the caret: the browser itself inserts the text there. A line
-        // break would replace the block.
-        handleKeyDown({ state, dispatch }, { key, shiftKey, ctrlKey, metaKey }) {
+        // break would replace the block. `keyCode`: on Wayland and macOS, `key` doesn't tell that an input method has it.
+        handleKeyDown({ state, dispatch }, { key, keyCode, shiftKey, ctrlKey, metaKey }) {
           const isLineBreak = key === 'Enter' && (shiftKey || ctrlKey || metaKey);
-          const isCaretMoved = key === 'Dead' || key === 'Process' || isLineBreak;
+          const isCaretMoved = key === 'Dead' || keyCode === 229 || isLineBreak;
           const step = isCaretMoved
             ? moveCaretBeside(state)
             : key === 'Enter'
