@@ -48,6 +48,7 @@ const TEXTS: [read: (text: string) => unknown, start: string, part: string, end?
   [toPlainMarkdown, '- a', '\n'],
   [toPlainMarkdown, 'a.', '\n'],
   [toPlainMarkdown, 'a.\n', ' '],
+  [toPlainMarkdown, '。\n', '\u3000'],
   [markdownBlocks, '', '<!-- a\n'],
   [portableName, 'a', '.', 'b'],
   [sanitizeExportFileName, 'a', '.', 'b'],

@@ -251,6 +251,14 @@ plainTest.each([
     `<p>A.${'a'.repeat(198)}</p>\n<p>${'b'.repeat(199)}</p>\n<p>${'c'.repeat(199)}</p>`,
   ],
   [`${'海。'.repeat(110)}\n船  \n月`, `<p>${'海。'.repeat(110)}</p>\n<p>船<br>月</p>`],
+  [
+    '第一章\n\n\u3000雨だ。\n「おい」\n\u3000彼は見た。',
+    '<p>第一章</p>\n<p>雨だ。</p>\n<p>「おい」</p>\n<p>彼は見た。</p>',
+  ],
+  [
+    '冷たい雨が、\n港に降る。\n船は静かに、\n灯りを消した。',
+    '<p>冷たい雨が、 港に降る。 船は静かに、 灯りを消した。</p>',
+  ], // wrapped lines
   ['“No.”\n“Why?” A.\n— Γιατί;\n— Ναι.', '<p>“No.”</p>\n<p>“Why?” A.</p>\n<p>— Γιατί;</p>\n<p>— Ναι.</p>'],
   [`${'a'.repeat(200)}.\nB.\n\nC.`, `<p>${'a'.repeat(200)}. B.</p>\n<p>C.</p>`], // each sentence has its own line
   ['', ''],
@@ -269,6 +277,9 @@ plainTest('plain text and file names', () => {
   const prose = 'It rained. '.repeat(20).trim();
   expect(textToHtml(`Ebb\n${prose}\nFog.\n\nYours,\n“Ann”`)).toBe(
     `<p>Ebb</p>\n<p>${prose}</p>\n<p>Fog.</p>\n<p>Yours,<br>“Ann”</p>`,
+  );
+  expect(textToHtml('\u3000雨だ。\n“好。”\n\n静かな海\n遠い灯り')).toBe(
+    '<p>雨だ。</p>\n<p>“好。”</p>\n<p>静かな海<br>遠い灯り</p>',
   );
   expect(titleFromFilePath('/a/b.c/The_old--map.v2.txt')).toBe('The old map.v2');
 });

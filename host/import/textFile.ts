@@ -52,12 +52,19 @@ function isDialogue(text: string): boolean {
   return count(CHANGE_OF_SPEAKER) > all / 20 && count(SENTENCE_END) > all * 0.8;
 }
 
+/** Whether most lines end with a Japanese or Chinese sentence or speech. Such paragraphs are often short. */
+function hasWideSentences(text: string): boolean {
+  const all = text.match(/\S[^\S\n]*\n(?=[^\S\n]*\S)/g) ?? [];
+  const ends = text.match(/(?:[。！？][”’]?|[」』])[^\S\n]*\n(?=[^\S\n]*\S)/g) ?? [];
+  return ends.length > all.length * 0.7;
+}
+
 /**
  * Whether much of a text is in lines of several sentences that are longer than those that editors wrap. Then each line is
  * a paragraph. It may be less than half of the text, because the lines of a dialogue are short.
  */
 export const isUnwrapped = (text: string): boolean =>
-  shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25 || isDialogue(text);
+  shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25 || hasWideSentences(text) || isDialogue(text);
 
 /**
  * What separates a sentence from speech, a longer line or a short sentence below it. Other short lines, such as
@@ -65,7 +72,7 @@ export const isUnwrapped = (text: string): boolean =>
  * end with ";".
  */
 const GAP =
-  /(?<=[\p{STerm};…—][\p{Pe}\p{Pf}"'*_]{0,4})[^\S\n]*\n(?<!^#.*\r?\n)\s*(?=[*_…]*(?:[\p{Pi}„「"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}](?:.{40}|\S* \p{Ll}.*[\p{STerm};…])))/gmu;
+  /(?<=[\p{STerm};…—」』][\p{Pe}\p{Pf}"'*_]{0,4})[^\S\n]*\n(?<!^#.*\r?\n)\s*(?<!\u3000)(?=[\u3000*_…]*(?:[\p{Pi}„「『"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}](?:.{40}|\S* \p{Ll}.*[\p{STerm};…]|.*[。！？])))/gmu;
 
 /**
  * Writes "&nbsp;" between scenes that only more empty lines separate than most paragraphs: one if most have none between
