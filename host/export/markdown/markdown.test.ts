@@ -35,6 +35,7 @@ test.each([
     '*Dear **Ann**,*\n\n*no*.[a](https://e.org/)\n\n[b](https://e.org/)',
   ],
   ['the indents of verses', '<p>The  sea<br>  <em>is wide</em></p>', 'The  sea  \n\u00a0\u00a0*is wide*'],
+  ['the wide spaces before Chinese paragraphs', '<p> \u3000\u3000他走了。 </p>', '\u3000\u3000他走了。'],
   [
     'a link after a cry',
     '<p>He left!<a href="https://e.org/">[1]</a></p>',
