@@ -253,7 +253,7 @@ plainTest.each([
   [`${'海。'.repeat(110)}\n船  \n月`, `<p>${'海。'.repeat(110)}</p>\n<p>船<br>月</p>`],
   [
     '第一章\n\n\u3000雨だ。\n「おい」\n\u3000彼は見た。',
-    '<p>第一章</p>\n<p>雨だ。</p>\n<p>「おい」</p>\n<p>彼は見た。</p>',
+    '<p>第一章</p>\n<p>\u3000雨だ。</p>\n<p>「おい」</p>\n<p>\u3000彼は見た。</p>',
   ],
   [
     '冷たい雨が、\n港に降る。\n船は静かに、\n灯りを消した。',
@@ -279,7 +279,7 @@ plainTest('plain text and file names', () => {
     `<p>Ebb</p>\n<p>${prose}</p>\n<p>Fog.</p>\n<p>Yours,<br>“Ann”</p>`,
   );
   expect(textToHtml('\u3000雨だ。\n“好。”\n\n静かな海\n遠い灯り')).toBe(
-    '<p>雨だ。</p>\n<p>“好。”</p>\n<p>静かな海<br>遠い灯り</p>',
+    '<p>\u3000雨だ。</p>\n<p>“好。”</p>\n<p>静かな海<br>遠い灯り</p>',
   );
   expect(titleFromFilePath('/a/b.c/The_old--map.v2.txt')).toBe('The old map.v2');
 });

@@ -1,5 +1,5 @@
 import { parse } from 'node:path';
-import { escapeHtml } from '../../shared/text/plainText';
+import { escapeHtml, trimParagraph } from '../../shared/text/plainText';
 import { breakOfLine, EMPTY_LINE, RULE } from './htmlBlocks';
 import { isUnwrapped } from './textFile';
 
@@ -17,7 +17,8 @@ export function markdownToHtml(markdown: string): string {
   let paragraph = '';
   let items: string[] = [];
   const close = () => {
-    if (paragraph) blocks.push(`<p>${formatInlineMarkdown(paragraph.trim()).replaceAll('\n', '<br>')}</p>`);
+    if (paragraph)
+      blocks.push(`<p>${formatInlineMarkdown(paragraph.trimEnd()).replaceAll('\n', '<br>')}</p>`);
     if (items.length) blocks.push(`<ul>${items.map((item) => `<li>${item}</li>`).join('')}</ul>`);
     paragraph = '';
     items = [];
@@ -39,7 +40,8 @@ export function markdownToHtml(markdown: string): string {
     const isOwn = areParagraphs && !paragraph.endsWith('\n');
     if (isText ? isOwn || items.length : !item || paragraph) close();
     // Two spaces or a backslash keep the end of a line, as in a poem.
-    if (isText) paragraph += line + (/ {2}$|\\$/.test(source) ? '\n' : ' ');
+    if (isText)
+      paragraph += (paragraph ? line : trimParagraph(source)) + (/ {2}$|\\$/.test(source) ? '\n' : ' ');
     else if (item) items.push(formatInlineMarkdown(item));
     else if (marks) blocks.push(`<h${marks.length}>${formatInlineMarkdown(title)}</h${marks.length}>`);
   }
@@ -68,7 +70,7 @@ export const textToHtml = (text: string, escapeMarks: (text: string) => string =
     .replace(/\r\n?/g, '\n')
     .split(/\n\s*\n/)
     .flatMap((lines) => (LONG_LINES.test(lines) || isUnwrapped(lines) ? lines.split('\n') : lines))
-    .map((paragraph) => paragraph.trim())
+    .map(trimParagraph)
     .filter(Boolean)
     .map((paragraph) =>
       paragraph === '&nbsp;' ? EMPTY_LINE.html : `<p>${escapeMarks(paragraph).replaceAll('\n', '<br>')}</p>`,

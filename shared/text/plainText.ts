@@ -9,11 +9,14 @@ const lineFeedsOnly = (text: string): string => text.replace(/\r\n?/g, '\n');
 export const richTextInputToHtml = (value: string, format: 'html' | 'plain'): string =>
   format === 'html' ? value : `<p>${escapeHtml(lineFeedsOnly(value)).replaceAll('\n', '<br>')}</p>`;
 
+/** Removes the blanks around a paragraph, but not the wide spaces (U+3000) that begin Japanese and Chinese ones. */
+export const trimParagraph = (text: string): string => text.trimEnd().replace(/^[^\S\u3000]+/, '');
+
 /** Converts plain text to paragraphs, which blank lines separate. Returns "" for a blank text. */
 export const textToHtml = (text: string): string =>
   lineFeedsOnly(text)
     .split(/\n{2,}/)
-    .map((paragraph) => paragraph.trim())
+    .map(trimParagraph)
     .filter((paragraph) => paragraph !== '')
     .map((paragraph) => `<p>${escapeHtml(paragraph).replaceAll('\n', '<br>')}</p>`)
     .join('');
