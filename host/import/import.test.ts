@@ -89,6 +89,10 @@ describe('files become library documents', () => {
       '<p>The sea came in without a sound,<br>And nobody had heard it come,</p>\n<p>The lamps went out along the quay,<br>And all the bells were dumb.</p>',
     ],
     [
+      'japanese',
+      '<p>港の灯りは夜の終わりまで消えずにいて、それから船が海から戻ってきた。誰も見ていなかったが、老いた船長は静かな夜だったと言った。</p>\n<p>霧が出た。</p>',
+    ],
+    [
       'dialogue',
       [
         '<p>It ended at the same rock, where a sailor had lit a fire, long cold by now.</p>',

@@ -87,6 +87,9 @@ function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => bool
 
 const isIndented = (line: Line, other: Line): boolean => line.x - other.x > line.size / 2;
 
+/** A line of Japanese or Chinese, in which no spaces separate the words. */
+const ENDS_WITHOUT_SPACE = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uff60]$/u;
+
 function separator(before: PlacedLine, line: PlacedLine, longest: number): string {
   const isTitle = line.isFirstOfPage && line.size > before.size * 1.1;
   if (isIndented(line, before) || line.standsApart || isTitle) return '\n\n';
@@ -96,7 +99,7 @@ function separator(before: PlacedLine, line: PlacedLine, longest: number): strin
   const isOther = line.isFirstOfPage || Math.abs(line.size - before.size) > before.size / 10; // as above a title
   // The word's width is an estimate, and may be wrong by the width of two letters.
   if (before.reach + before.size + wordWidth < longest) return isOther ? '\n\n' : '\n';
-  return /\s$/.test(before.text) || ENDS_WITH_HYPHEN.test(before.text) ? '' : ' ';
+  return [/\s$/, ENDS_WITH_HYPHEN, ENDS_WITHOUT_SPACE].some((end) => end.test(before.text)) ? '' : ' ';
 }
 
 function readLines(items: TextItem[]): PlacedLine[] {
