@@ -554,11 +554,6 @@ describe('files', () => {
       `${LONG}\n${LONG}\n\n${LONG}\n${LONG}\n${LONG}`,
       [LONG, LONG, '', LONG, LONG, LONG],
     ],
-    [
-      'an empty line separates, in Japanese',
-      '雨だ。\n「おい」\n彼は見た。\n「何だ」\n\n朝だ。\n「ああ」',
-      ['雨だ。', '「おい」', '彼は見た。', '「何だ」', '', '朝だ。', '「ああ」'],
-    ],
   ])('scenes of a text file stay apart that only %s', async (_, source, lines) => {
     const html = lines.map((line) => `<p>${line}</p>`).join('\n');
     const paths = ['md', 'txt'].map((type) => file(`scenes.${type}`, source));

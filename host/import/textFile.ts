@@ -72,7 +72,7 @@ export const isUnwrapped = (text: string): boolean =>
  * end with ";".
  */
 const GAP =
-  /(?<=[\p{STerm};…—」』][\p{Pe}\p{Pf}"'*_]{0,4})[^\S\n]*\n(?<!^#.*\r?\n)\s*(?<!\u3000)(?=[\u3000*_…]*(?:[\p{Pi}„「『"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}](?:.{40}|\S* \p{Ll}.*[\p{STerm};…]|.*[。！？])))/gmu;
+  /(?<=[\p{STerm};…—][\p{Pe}\p{Pf}"'*_]{0,4})[^\S\n]*\n(?<!^#.*\r?\n)\s*(?=[*_…]*(?:[\p{Pi}„「"'–—] ?[*_…]*\p{L}|[\p{Lu}\p{Lo}](?:.{40}|\S* \p{Ll}.*[\p{STerm};…])))/gmu;
 
 /**
  * Writes "&nbsp;" between scenes that only more empty lines separate than most paragraphs: one if most have none between
