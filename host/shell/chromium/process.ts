@@ -121,9 +121,11 @@ export class BrowserProcess {
   /** Waits for the first page and attaches to it. */
   async firstPage(): Promise<FirstPage> {
     const { browser } = this.pipe;
+    let hasOpened = false;
     const attached = new Promise<FirstPage>((resolve) => {
       browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
         if (type !== 'page') return;
+        hasOpened = true;
         browser.send('Target.attachToTarget', { targetId, flatten: true }).then(
           ({ sessionId }) => resolve({ session: this.pipe.session(sessionId), targetId }),
           // Attaching failed. If the page still exists, remote debugging is forbidden; else the author has closed it.
@@ -138,8 +140,8 @@ export class BrowserProcess {
     });
     const failure = await Promise.race([
       attached,
-      // A normal end means that the author has closed the window at once.
-      this.ended.then((end) => new (end === 0 ? Error : UnusableError)(ENDED_EARLY)),
+      // A normal end means that the author has closed the window at once, if there was one.
+      this.ended.then((end) => new (end === 0 && hasOpened ? Error : UnusableError)(ENDED_EARLY)),
       this.refused.then(() => new RefusedError(REFUSED)),
     ]);
     if (!(failure instanceof Error)) return failure;
@@ -184,7 +186,7 @@ export interface OpenedWindow {
  * Starts a browser with the application's window, still empty. If one browser can't start, or an administrator forbids
  * remote debugging in it, the next one is tried.
  */
-export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow> {
+export async function launchWindow(options: LaunchOptions, triesLeft = 3): Promise<OpenedWindow> {
   let failure = new Error(noBrowserText);
   // Stores which browser works: otherwise every start would first open a window of one that can't be controlled.
   const allowedFile = join(options.dataFolder, 'allowed-browser.txt');
@@ -211,6 +213,11 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
       if (!(error instanceof UnusableError)) throw error;
       failure = error;
       await browser.end();
+      if (error instanceof RefusedError || (await browser.ended) !== 0 || triesLeft === 0) continue;
+      // On Windows, a browser that was updated while it ran may only put its new version in place, and end. It starts that
+      // version itself, but without our pipe, so that this one soon ends too. Until then the profile is in use.
+      await wait(1000);
+      return launchWindow(options, triesLeft - 1);
     }
   }
   throw failure;

@@ -7,9 +7,17 @@ import { bringOntoScreen } from './placement';
 import { launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
-/** A fake browser. The variables REFUSES and ENDS_SLOWLY make it fail. The file CLOSED lists the pages it closed. */
+/**
+ * A fake browser. The variables REFUSES and ENDS_SLOWLY make it fail, and a file NEW_VERSION its next start. The file
+ * CLOSED lists the pages it closed.
+ */
 const standIn = `#!/usr/bin/env node
-const { appendFileSync, closeSync, createReadStream, writeSync } = require('node:fs');
+const { appendFileSync, closeSync, createReadStream, existsSync, rmSync, writeSync } = require('node:fs');
+const { NEW_VERSION = '' } = process.env;
+if (existsSync(NEW_VERSION)) {
+  rmSync(NEW_VERSION);
+  process.exit();
+}
 const tell = (message) => writeSync(4, JSON.stringify(message) + '\\0');
 const open = (targetId, type, url) =>
   tell({ method: 'Target.targetCreated', params: { targetInfo: { targetId, type, url } } });
@@ -81,6 +89,15 @@ test('a browser that cannot start leaves the window to the next one', async () =
   writeFileSync(join(dataFolder, 'google-chrome'), '#!/bin/sh\nexit 1', { mode: 0o755 });
   const { browser } = await launch();
   expect(browser.program).toBe(join(dataFolder, 'chromium'));
+  await browser.end();
+});
+
+test('a browser that only puts its new version in place, as on Windows, is started again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const newVersion = join(dataFolder, 'new_chrome.exe');
+  writeFileSync(newVersion, '');
+  vi.stubEnv('NEW_VERSION', newVersion);
+  const { browser } = await launch();
   await browser.end();
 });
 
