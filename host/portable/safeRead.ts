@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
-import { lstat, open, realpath } from 'node:fs/promises';
+import { lstat, open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isLexicallyInside } from '../database/registry/workspacePaths';
+import { followLinks, isLexicallyInside } from '../database/registry/workspacePaths';
 import { systemCodeOf } from './errors';
 import { fail, LIMIT, safePath } from './format';
 
@@ -30,7 +30,7 @@ export async function readInside(root: string, steps: readonly string[], max: nu
     if (!stat.isFile() || stat.nlink !== 1 || stat.size > max) fail();
     const content = await file.readFile();
     if (content.length !== stat.size) fail();
-    if ((await realpath(path)) !== path) fail(); // the file was moved while it was read
+    if ((await followLinks(path)) !== path) fail(); // the file was moved while it was read
     return content;
   } finally {
     await file.close();
@@ -39,10 +39,10 @@ export async function readInside(root: string, steps: readonly string[], max: nu
 
 async function realPathInside(root: string, steps: readonly string[]): Promise<string> {
   const path = join(root, ...steps);
-  const real = await realpath(path);
+  const real = await followLinks(path);
   if (real === path) return real; // the usual case: nothing in the path is a symbolic link
   // `real` may also differ harmlessly: a folder above `root` is a link, or the system spells names differently.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();
-  return isLexicallyInside(real, await realpath(root)) ? real : fail();
+  return isLexicallyInside(real, await followLinks(root)) ? real : fail();
 }

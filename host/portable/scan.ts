@@ -1,7 +1,8 @@
-import { lstat, readdir, realpath } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { posix } from 'node:path';
 import type { RichEntityType } from '../../shared/records';
 import { entityRichPlainText } from '../../shared/text/richText';
+import { followLinks } from '../database/registry/workspacePaths';
 import type { LegacyUpgradeState } from '../database/tags/legacy/state';
 import { isSystemFile } from '../safety/bundleRules';
 import { ENTITY_RICH_FIELDS, isRichEntityType } from '../storybible/richText/sidecar';
@@ -75,7 +76,7 @@ export async function scanPortableMarkdown(
   allowUnavailableExport = false,
 ): Promise<PortableScan> {
   if ((await lstat(root)).isSymbolicLink()) fail();
-  const folder = await realpath(root);
+  const folder = await followLinks(root);
   const manifest = readManifest((await safeRead(folder, MANIFEST_PATH, LIMIT.manifest)).toString());
   const scanner = new Scanner(folder, manifest);
   if (scanner.missing.size > 0 && !allowUnavailableExport) refuseIncomplete(manifest);

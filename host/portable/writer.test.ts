@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { describe, expect } from 'vitest';
-import { forbid, watchRenames } from '../database/file/testDisk';
+import { forbid, refuseFinalPaths, watchRenames } from '../database/file/testDisk';
 import { tamper } from '../database/testWorkspace';
 import { followMovedWorkspace } from '../safety/rebase';
 import { LIMIT, MANIFEST_PATH } from './format';
@@ -69,6 +69,14 @@ test('a folder has its name on the stick when the export ends', async ({ portabl
   const renamed = watchRenames(stick);
   await portable.exportTo(stick);
   expect(renamed()).toEqual([]);
+});
+
+test('a folder is exported to an encrypted drive whose paths Windows does not know, and imported from it', async ({
+  portable,
+}) => {
+  const drive = dirname(await portable.exportTo());
+  refuseFinalPaths(drive);
+  await portable.importFrom(await portable.exportTo(drive));
 });
 
 test('of more revisions than a folder can hold, the newest of each text remain', async ({ filled: ws }) => {

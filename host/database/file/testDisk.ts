@@ -140,6 +140,32 @@ export function watchRenames(folder: string): () => string[] {
   return () => [...unsynced];
 }
 
+/** Simulates a drive for which Windows knows no final path, as that of some programs that encrypt or sync. */
+export function refuseFinalPaths(folder: string): void {
+  const { promises, realpathSync } = fs;
+  const { realpath } = promises;
+  const { native } = realpathSync;
+  const check = (path: unknown) => {
+    if (String(path).startsWith(folder)) throw failure('EISDIR');
+  };
+  const replaceBy = (all: typeof realpath, one: typeof native) => {
+    promises.realpath = all;
+    realpathSync.native = one;
+    syncBuiltinESMExports();
+  };
+  replaceBy(
+    (async (path: string) => {
+      check(path);
+      return realpath(path);
+    }) as typeof realpath,
+    ((path: string) => {
+      check(path);
+      return native(path);
+    }) as typeof native,
+  );
+  onTestFinished(() => replaceBy(realpath, native));
+}
+
 /** Simulates Windows, which replaces no write-protected file. */
 export const replaceNoProtectedFile = (): void =>
   refuse('rename', 'EPERM', (_, to = '') => {

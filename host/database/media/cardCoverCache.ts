@@ -1,5 +1,6 @@
-import { realpath, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import type { CoverImage } from '../../../shared/records';
+import { followLinks } from '../registry/workspacePaths';
 import { readBookCoverImage } from './images';
 
 /** The real path of a file, and a stamp that changes with its content. */
@@ -118,7 +119,7 @@ export class BookCardCoverCache {
 }
 
 async function identifyFile(sourcePath: string): Promise<FileIdentity> {
-  const path = await realpath(sourcePath);
+  const path = await followLinks(sourcePath);
   const file = await stat(path, { bigint: true });
   if (!file.isFile()) throw new Error('Cover source is not a file.');
   return { path, stamp: [file.dev, file.ino, file.size, file.mtimeNs, file.ctimeNs].join(':') };
