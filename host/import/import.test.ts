@@ -264,6 +264,7 @@ plainTest.each([
     '<p>冷たい雨が、 港に降る。 船は静かに、 灯りを消した。</p>',
   ], // wrapped lines
   ['“No.”\n“Why?” A.\n— Γιατί;\n— Ναι.', '<p>“No.”</p>\n<p>“Why?” A.</p>\n<p>— Γιατί;</p>\n<p>— Ναι.</p>'],
+  ['— Γιατί;\r\n— Ναι.', '<p>— Γιατί;</p>\n<p>— Ναι.</p>'],
   [`${'a'.repeat(200)}.\nB.\n\nC.`, `<p>${'a'.repeat(200)}. B.</p>\n<p>C.</p>`], // each sentence has its own line
   ['', ''],
 ])('Markdown %j', (markdown, html) => {

@@ -43,7 +43,7 @@ const isIndented = (markdown: string): boolean => shareOf(INDENTED, markdown.rep
 /** A line end within a text block, one that ends a sentence, and one between two speeches. */
 const LINE_END = /\S[ \t]*\r?\n(?=[ \t]*\S)/g;
 const SENTENCE_END = /[\p{STerm}…;]["'”’“‘»«*_]*[ \t]*\r?\n(?=[ \t]*\S)/gu;
-const CHANGE_OF_SPEAKER = /["'”’“‘»«][ \t]*\r?\n(?=[ \t]*["'“‘„«»])|^[ \t]*[–—―].*\n(?=[ \t]*[–—―])/gm;
+const CHANGE_OF_SPEAKER = /["'”’“‘»«][ \t]*\r?\n(?=[ \t]*["'“‘„«»])|^[ \t]*[–—―].*\r?\n(?=[ \t]*[–—―])/gm;
 
 /** Whether lines are the paragraphs of a dialogue: they end with sentences, and a speech often follows another one. */
 function isDialogue(text: string): boolean {
