@@ -645,6 +645,14 @@ test('A backup that the author has write-protected can be restored on Windows', 
   await ws.createProject({ name: 'third' });
 });
 
+test('A write-protected library, as one from a protected backup, is saved on Windows', async ({ ws }) => {
+  replaceNoProtectedFile();
+  for (const name of ['first', 'second']) {
+    chmodSync(ws.databasePath, 0o444);
+    await ws.createProject({ name });
+  }
+});
+
 test('An old workspace that was copied and is imported does not count as the newest backup', async ({
   ws,
 }) => {
