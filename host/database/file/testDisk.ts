@@ -117,7 +117,8 @@ export const refusePermissions = (folder: string): void =>
   refuse('copyFile', 'ENOTSUP', (_, to = '') => to.startsWith(folder));
 
 /** Simulates a folder on Windows that can't be moved, because a file in it is open in another program. */
-export const refuseToMove = (folder: string): void => refuse('rename', 'EPERM', (from) => from === folder);
+export const refuseToMove = (folder: string, isOpen = () => true): void =>
+  refuse('rename', 'EPERM', (from) => from === folder && isOpen());
 
 /** Returns a function that lists what was renamed in `folder`, and keeps its old name if the stick is pulled now. */
 export function watchRenames(folder: string): () => string[] {
