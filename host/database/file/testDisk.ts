@@ -79,7 +79,7 @@ export function forbid(path: string, code = 'EACCES'): void {
   });
 }
 
-type Operation = 'copyFile' | 'mkdir' | 'rename' | 'writeFile';
+type Operation = 'copyFile' | 'mkdir' | 'rename' | 'rm' | 'writeFile';
 
 /** Until the test ends, an operation on files fails with `code` if `isRefused` returns true for its arguments. */
 function refuse(operation: Operation, code: string, isRefused: (...args: string[]) => boolean): void {
@@ -119,6 +119,9 @@ export const refusePermissions = (folder: string): void =>
 /** Simulates a folder on Windows that can't be moved, because a file in it is open in another program. */
 export const refuseToMove = (folder: string, isOpen = () => true): void =>
   refuse('rename', 'EPERM', (from) => from === folder && isOpen());
+
+/** Simulates folders on Windows that can't be removed, because a program that has just ended still holds files there. */
+export const refuseToRemove = (pattern: RegExp): void => refuse('rm', 'EBUSY', (path) => pattern.test(path));
 
 /** Returns a function that lists what was renamed in `folder`, and keeps its old name if the stick is pulled now. */
 export function watchRenames(folder: string): () => string[] {

@@ -256,7 +256,7 @@ export async function withHiddenBrowser<T>(
       await browser.end();
     }
   } finally {
-    await removeProfile(profile);
-    temporaryProfiles.delete(profile);
+    // On Windows, the files of a browser that has just ended may still be in use. `endBrowsers` tries again.
+    await removeProfile(profile).catch(() => {});
   }
 }

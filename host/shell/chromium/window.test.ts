@@ -2,9 +2,10 @@ import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refuseToRemove } from '../../database/file/testDisk';
 import type { DevtoolsSession } from './devtools';
 import { bringOntoScreen } from './placement';
-import { launchWindow } from './process';
+import { launchWindow, withHiddenBrowser } from './process';
 import { ChromiumWindow } from './window';
 
 /**
@@ -98,6 +99,14 @@ test('a browser that only puts its new version in place, as on Windows, is start
   writeFileSync(newVersion, '');
   vi.stubEnv('NEW_VERSION', newVersion);
   const { browser } = await launch();
+  await browser.end();
+});
+
+test('a book is printed although Windows does not yet let go of the files of the hidden browser', async () => {
+  const { browser } = await launch();
+  vi.stubEnv('TMPDIR', dataFolder);
+  refuseToRemove(/lorewick-print-/);
+  expect(await withHiddenBrowser(true, async () => 'printed')).toBe('printed');
   await browser.end();
 });
 
