@@ -3,6 +3,7 @@ import type { LinkEntityType } from '../../../shared/records';
 import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
+import { insertDocumentRevision } from './revisions';
 
 const NOW = new Date().toISOString();
 
@@ -40,6 +41,23 @@ describe('Revisions', () => {
     const back = await ws.restoreDocumentRevision({ revisionId: oldest.revisions[0]?.id ?? '' });
     expect(back.document.content).toBe('<p>25</p>');
     expect((await openAgain(ws)).getDocumentById(chapter.id)).toEqual(back.document);
+  });
+
+  test('of all texts leave room for new ones in a library that is nearly full', async ({ ws }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    const { document: other } = await ws.createChapter({ projectId, manuscriptId: book.id });
+    for (let i = 1; i <= 12; i++) for (const { id } of [chapter, other]) await write(ws, id, `<p>${i}</p>`);
+    const addRevision = (largeSize?: number) =>
+      ws.coordinateWorkspaceMutation(async () => {
+        insertDocumentRevision(ws, ws.getDocumentById(chapter.id), largeSize);
+        await ws.persist();
+      });
+    const stored = () => [chapter, other].map(({ id }) => ws.listDocumentRevisions({ documentId: id }));
+    await addRevision();
+    expect(stored().map(({ length }) => length)).toEqual([14, 12]);
+    await addRevision(1);
+    expect(stored().map(({ length }) => length)).toEqual([6, 5]);
+    expect(contents(stored()[1] ?? [])).toEqual([11, 10, 9, 8, 7].map((i) => `<p>${i}</p>`));
   });
 
   test('of documents that are gone restore nothing', async ({ ws }) => {
