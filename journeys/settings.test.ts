@@ -132,7 +132,7 @@ test('a backup brings a book back, and workspaces come and go', async () => {
   await page.keyboard.press('Enter');
   await page.waitForSelector('li ::-p-text(Drafts)');
   await pressBeside('Drafts', 'Delete workspace');
-  await press(page, 'Delete');
+  expect(await application.answerQuestion('Delete')).toContain('Its backups are in that folder');
   await says(page, 'Workspace deleted. Switched to another workspace.');
   await says(page, 'Low Water');
   const { recent } = await page.evaluate(() => window.lorewick.workspace.listDirectories());

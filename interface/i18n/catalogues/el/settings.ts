@@ -151,6 +151,8 @@ export const elSettings: typeof enSettings = {
   workspaceRenamed: 'Ο χώρος εργασίας μετονομάστηκε.',
   deleteWorkspace: 'Διαγραφή χώρου εργασίας',
   deleteWorkspaceConfirm: 'Να διαγραφεί ο χώρος εργασίας «{name}»; Ο φάκελός του θα σβηστεί οριστικά.',
+  deleteWorkspaceBackups:
+    'Μαζί σβήνονται και τα αντίγραφα ασφαλείας του, που βρίσκονται σε αυτόν. Για να κρατήσετε κάποιο, αντιγράψτε το πρώτα σε άλλον φάκελο.',
   workspaceDeleted: 'Ο χώρος εργασίας διαγράφηκε.',
   workspaceDeletedAndSwitched: 'Ο χώρος εργασίας διαγράφηκε. Άνοιξε ένας άλλος.',
   activeProject: 'Ενεργό έργο',

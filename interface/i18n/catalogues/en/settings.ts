@@ -144,6 +144,8 @@ export const enSettings = {
   workspaceRenamed: 'Workspace renamed.',
   deleteWorkspace: 'Delete workspace',
   deleteWorkspaceConfirm: 'Delete workspace "{name}"? This permanently removes its folder.',
+  deleteWorkspaceBackups:
+    'Its backups are in that folder, and are deleted too. To keep one, first copy it to another folder.',
   workspaceDeleted: 'Workspace deleted.',
   workspaceDeletedAndSwitched: 'Workspace deleted. Switched to another workspace.',
   activeProject: 'Active project',
