@@ -54,7 +54,7 @@ function separateLines(html: string, clean: (html: string) => string): string {
   }
   // The lines of a chat message may be parted by line feeds, which are blanks without the style that is removed.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="white-space"]'))
-    if (text.style.whiteSpace.startsWith('pre') && !text.querySelector(BLOCKS)) breakLines(text);
+    if (/^(pre|break-spaces)/.test(text.style.whiteSpace) && !text.querySelector(BLOCKS)) breakLines(text);
   for (const block of body.querySelectorAll(BLOCKS)) {
     const isKept = clean(`<${block.localName}></${block.localName}>`) !== '';
     if (!isKept) wrapLines(block);

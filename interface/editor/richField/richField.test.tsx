@@ -273,9 +273,11 @@ test('pasted text brings only what a field may hold, and keeps its blanks when i
   await paste('<h2>Ann</h2><div>First line.</div><div>Second line.</div>');
   expect(biography.value).toBe('<h2>Ann</h2><p>First line.</p><p>Second line.</p>');
   await act(async () => void surface().editor.commands.clearContent(true));
-  await paste('<span style="white-space: pre-wrap;">First line.\nSecond line.</span>');
-  expect(biography.value).toBe('<p>First line.<br>Second line.</p>');
-  await act(async () => void surface().editor.commands.clearContent(true));
+  for (const style of ['pre-wrap', 'break-spaces']) {
+    await paste(`<span style="white-space: ${style};">First line.\nSecond line.</span>`);
+    expect(biography.value).toBe('<p>First line.<br>Second line.</p>');
+    await act(async () => void surface().editor.commands.clearContent(true));
+  }
   await paste('<span style="font-style:italic">The Ebb</span> <span style="font-weight:700">sank.</span>');
   expect(biography.value).toBe('<p><em>The Ebb</em> <strong>sank.</strong></p>');
 });

@@ -150,6 +150,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>Dear Anna,<br><br>the tide is out.</p><p></p><p></p><p><em>Yours</em></p>',
     ],
     [
+      'a chat message',
+      '<span style="white-space: break-spaces">The tide\nis out.\n\n</span><i style="white-space: break-spaces">Anna</i>',
+      '<p>The tide<br>is out.<br><br><em>Anna</em></p>',
+    ],
+    [
       'a page with text beside its headings',
       '<h2>Cast</h2><b>Anna</b><span> </span><i>the cook</i><h2>Place</h2><span>A</span> <span>harbour</span><center>One</center><center>Two</center>',
       '<h2>Cast</h2><p><strong>Anna</strong> <em>the cook</em></p><h2>Place</h2><p>A harbour</p><p>One</p><p>Two</p>',

@@ -83,6 +83,9 @@ function clearPart(block: Node): Node {
 function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  // The lines of some chats' messages are parted by line feeds, which ProseMirror keeps only with the other style.
+  for (const text of body.querySelectorAll<HTMLElement>('[style*="break-spaces"]'))
+    text.style.whiteSpace = 'pre-wrap';
   // ProseMirror would take these for blocks, and drop a line break at their end.
   for (const words of body.querySelectorAll('font, small, big, mark')) {
     const span = body.ownerDocument.createElement('span');
