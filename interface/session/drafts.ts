@@ -37,25 +37,25 @@ const KEEP_INTERVAL_MS = 30_000;
 
 /**
  * Copies a form with unsaved changes to the drafts every half minute: a crash, or the shutdown of the computer, ends the
- * page without a question. `form` is null without changes, and `id` once the author has saved or discarded them.
+ * page without a question. `form` is null, or `id` another one, once the author has saved or discarded the changes.
  */
 export function useKeptForm(id: string | null, form: object | null): void {
   const latest = useRef(form);
   useEffect(() => {
     latest.current = form;
   });
+  const hasChanges = form !== null;
   useEffect(() => {
-    if (id === null) return;
-    const keep = (kept: object | null) => {
-      const text = kept && JSON.stringify(kept);
+    if (id === null || !hasChanges) return;
+    const keep = (text: string | null) => {
       if (text !== readDraft(id)) writeDraft(id, text);
     };
-    const timer = setInterval(() => keep(latest.current), KEEP_INTERVAL_MS);
+    const timer = setInterval(() => keep(JSON.stringify(latest.current)), KEEP_INTERVAL_MS);
     return () => {
       clearInterval(timer);
       keep(null);
     };
-  }, [id]);
+  }, [id, hasChanges]);
 }
 
 /** The form that was kept when the page ended, unless its record was changed since. `opened` is its new form. */

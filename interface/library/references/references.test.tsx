@@ -192,6 +192,19 @@ test('unsaved changes are kept unless the author lets them go', async () => {
   expect([surface().textContent, button('Save').disabled]).toEqual(['rope', true]);
 });
 
+test('discarded changes do not come back when the entry is opened again', async () => {
+  const intervals = vi.spyOn(globalThis, 'setInterval');
+  await drawPage(view());
+  await openEntry('tide');
+  await write('!');
+  for (const [pass] of intervals.mock.calls as [() => void][]) pass(); // keeps the changes in case of a crash
+  intervals.mockRestore();
+  await openEntry('tide');
+  await click(button('Discard changes'));
+  await frame();
+  expect(surface().textContent).toBe('tide');
+});
+
 test('what is typed while another entry is being read is asked about too', async () => {
   await drawPage(view());
   await openEntry('tide');
