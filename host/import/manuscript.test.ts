@@ -517,6 +517,23 @@ describe('files', () => {
     expect(await docxToHtml(path)).toBe('<p>a</p><p>b</p><p>c</p><p></p><p>d</p><p>e</p>');
   });
 
+  test('scenes stay apart that one empty paragraph separates, although other chapters have one below each', async () => {
+    const lines = Array.from({ length: 9 }, (_, at) => `Line ${at}.`);
+    const older = [...lines, ...lines, ...lines].flatMap((line) => [line, '']);
+    const scenes = [...lines, '', ...lines].map((text) => run(text));
+    const path = await wordDocument([
+      ...older.map((text) => run(text)),
+      `<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>${run('Ebb')}`,
+      ...scenes,
+      `<w:r><w:br w:type="page"/></w:r>${run('Neap')}`,
+      ...scenes,
+    ]);
+    const { fallbackContent } = await analyzeManuscriptFile(path);
+    expect(fallbackContent.match(/.*\n<p><\/p>\n.*/g)).toEqual(
+      Array(2).fill('<p>Line 8.</p>\n<p></p>\n<p>Line 0.</p>'),
+    );
+  });
+
   test('a chapter has no name for links in its title', async () => {
     const { items } = await analyzeManuscriptFile(file('linked.md', '# **Chapter 1** {#chapter-1}\n\n{#a}'));
     expect(items).toMatchObject([{ title: 'Chapter 1', content: '<p>{#a}</p>' }]);

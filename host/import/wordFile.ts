@@ -9,6 +9,9 @@ export const BLANK_LINE = '<p><br></p>';
 /** Replaces a picture between paragraphs, often the ornament between two scenes. Callers still see that there was one. */
 const PICTURE_LINE = '<p><br><img></p>';
 
+/** Chapters begin with a heading or on a new page. */
+const CHAPTER_START = /(?=<h\d>|<br data-page-break)/;
+
 /** Further rules of mammoth's style map for manuscripts. */
 const MANUSCRIPT_STYLES = [
   "br[type='page'] => br[data-page-break='true']",
@@ -33,27 +36,35 @@ export async function readWordFile(data: Buffer, isManuscript = false): Promise<
       convertImage: mammoth.images.imgElement(async () => ({ src: '' })),
     },
   );
+  // Each note ends with an arrow that links back to the text. Remove it, because imports keep no link targets.
+  const html = value
+    .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
+    .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1');
   return (
-    value
-      // Each note ends with an arrow that links back to the text. Remove it, because imports keep no link targets.
-      .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
-      .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
-      .replace(EMPTY_PARAGRAPHS, blankLines(value))
+    withBlankLines(html)
       // mammoth begins each list with 1, also one that goes on below other text.
       .replace(/<ol><li>\ufdd0(\d+)\ufdd0/g, '<ol start="$1"><li>')
       .replace(/\ufdd0\d+\ufdd0/g, '')
   );
 }
 
-/** What replaces empty paragraphs. If a single one is between most others, only several in a row separate scenes. */
-function blankLines(html: string): (empty: string) => string {
+/**
+ * Replaces empty paragraphs. If a single one is between most others, only several in a row separate scenes, except in a
+ * chapter with few single ones: its author has typed it in another way.
+ */
+function withBlankLines(html: string): string {
   const isSingle = (empty: string) => !empty.includes('<p>', 1);
-  const singles = html.match(EMPTY_PARAGRAPHS)?.filter(isSingle) ?? [];
-  const areUsual = singles.length * 4 > (html.match(/<p>/g)?.length ?? 0);
-  return (empty) => {
-    if (empty.includes('<img')) return PICTURE_LINE;
-    return areUsual && isSingle(empty) ? '' : BLANK_LINE;
+  const shareOfSingles = (text: string) =>
+    (text.match(EMPTY_PARAGRAPHS)?.filter(isSingle).length ?? 0) / (text.match(/<p>/g)?.length ?? 1);
+  const areUsual = shareOfSingles(html) > 1 / 4;
+  const inChapter = (chapter: string) => {
+    const areUsualHere = areUsual && shareOfSingles(chapter) > 1 / 6;
+    return chapter.replace(EMPTY_PARAGRAPHS, (empty) => {
+      if (empty.includes('<img')) return PICTURE_LINE;
+      return areUsualHere && isSingle(empty) ? '' : BLANK_LINE;
+    });
   };
+  return html.split(CHAPTER_START).map(inChapter).join('');
 }
 
 /** Elements whose content mammoth drops, although it is normal text. Their tags are removed, the content stays. */
