@@ -431,6 +431,15 @@ describe('files', () => {
     expect((await analyzeManuscriptFile(path)).fallbackContent.replaceAll('\n', '')).toBe(html);
   });
 
+  test('the items of a list with a typed number get no further letters', async () => {
+    const item = `<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>${run('Ebb')}`;
+    const path = await wordDocument([item], {
+      numbering:
+        '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="decimal"/><w:lvlText w:val="1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>',
+    });
+    expect(await docxToHtml(path)).toBe('<ol><li>Ebb</li></ol>');
+  });
+
   test('chapters begin where Word shows a heading of nothing but its own number', async () => {
     const heading = (level: number) => `<w:pPr><w:pStyle w:val="h${level}"/></w:pPr>`;
     const level = (at: number, format: string) =>

@@ -268,10 +268,9 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
   // Word makes a list of a dialogue whose lines begin with "- ".
   const isDialogue = styles.isManuscript && numbering?.level === '0' && /^[-‐–—―]$/.test(label);
   // A heading that is only a number would vanish, and with it the beginning of a chapter.
-  const isNumber = /^\d/.test(label);
-  const isLabel = isHeading && isNumber && !shown.some(hasText);
+  const isLabel = isHeading && /^\d/.test(label) && !shown.some(hasText);
   // `readWordFile` replaces the number of a paragraph that begins a list, and removes the others.
-  const isItem = !isHeading && isNumber && numbering?.level === '0' && label !== '1';
+  const isItem = !isHeading && /^\d+$/.test(label) && numbering?.level === '0' && label !== '1';
   return {
     ...element,
     ...(isHeading && { styleId: `Heading${level}` }),
