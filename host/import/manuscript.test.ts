@@ -286,11 +286,13 @@ test.each<[kind: string | undefined, ...titles: string[]]>([
 });
 
 test('a heading in two lines is one title, also beside chapters in one line', () => {
-  const source = '<h1>Prologue<br>Fire</h1>\n\na\n\n<h1>Chapter 1<br>The Storm</h1>\n\nb\n\n# Chapter 2\n\nc';
+  const source =
+    '<h1>Prologue<br>Fire</h1>\n\na\n\n<h1>Chapter 1<br>The Storm</h1>\n\nb\n\n# Chapter 2\n\nc\n\nChapter 3<br>Fog\n\nd\n\nChapter 4<br>“No.”';
   expect(outline(source)).toEqual([
     'section Prologue — Fire: a',
     'chapter Chapter 1 — The Storm: b',
     'chapter Chapter 2: c',
+    'chapter Chapter 3 — Fog: d Chapter 4“No.”',
   ]);
 });
 

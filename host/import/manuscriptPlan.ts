@@ -23,7 +23,9 @@ const endsSentence = (text: string): boolean => /[.!?]$/.test(text);
 /** The text of a block as one title: "Chapter 1" above "The Storm" becomes "Chapter 1 — The Storm". */
 function titleOf({ text, heading }: ImportBlock): string {
   const [name = '', ...title] = text.split('\n').map(inOneLine).filter(Boolean);
-  const isApart = heading && title.length > 0 && !/[-:.—–]$/.test(name) && readHeading(name, true);
+  // In a paragraph, the text itself may begin below "Chapter 1".
+  const hasTitle = heading ? title.length > 0 : title.length === 1 && !/[.!?…]["'”’»]?$/.test(text);
+  const isApart = hasTitle && !/[-:.—–]$/.test(name) && readHeading(name, heading !== undefined);
   return [isApart ? `${name} —` : name, ...title].join(' ');
 }
 
