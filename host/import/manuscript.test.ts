@@ -404,6 +404,27 @@ describe('files', () => {
     );
   });
 
+  test('a title stays one where the empty line below it was deleted with tracked changes, and no text becomes one', async () => {
+    const title = '<w:pStyle w:val="Heading1"/>';
+    const deleted = '<w:rPr><w:del w:id="1"/></w:rPr>';
+    const path = await wordDocument([
+      `<w:pPr>${title}${deleted}</w:pPr>${run('Ebb')}`,
+      `<w:pPr>${deleted}</w:pPr>`,
+      '',
+      `<w:pPr>${deleted}</w:pPr>${run('Rain.')}`,
+      `<w:pPr>${title}</w:pPr><w:del w:id="2"><w:r><w:delText>Neap</w:delText></w:r></w:del>`,
+      `<w:pPr>${deleted}</w:pPr>${run('Fog ')}`,
+      run('came.'),
+      `<w:pPr>${title}${deleted}</w:pPr><w:del w:id="3"><w:r><w:delText>Flow</w:delText></w:r></w:del>`,
+      '',
+      run('Sun.'),
+      run('Calm.'),
+    ]);
+    expect(await docxToHtml(path)).toBe(
+      '<h1>Ebb</h1><p>Rain.</p><p>Fog came.</p><p></p><p>Sun.</p><p>Calm.</p>',
+    );
+  });
+
   test.each([
     ['Word', 'numbering', '-', '-'],
     ['Word on the web', 'numbering2', '-', '-'],

@@ -94,6 +94,27 @@ const UPRIGHT = /<w:i w:val="(?:0|false|off)"\/>/g;
 /** Names the list of a paragraph in its indentation. mammoth passes that on, but not the list. */
 const LIST_ITEM = /<w:numPr><w:ilvl w:val="0"[^<>]*><w:numId w:val="(\d+)"/g;
 
+/** The mark of a paragraph whose end was deleted with tracked changes. */
+const DELETED_END = /(<w:rPr>(?:<w:ins\b[^<>]*>)?)<w:del\b[^<>]*>(?:<\/w:del>)?/;
+const DELETED_TEXT = /<w:del\b[^<>]*><w:r\b.*?<\/w:del>/gs;
+const CONTENT = /<w:(?:t|br|sym|drawing|pict|object|fldChar|footnoteReference|endnoteReference|pBdr)\b/;
+
+/**
+ * Removes empty paragraphs that tracked changes join to text above. mammoth would give that text their style: a title
+ * above a deleted empty line would be no heading, and the text above a deleted title would be one.
+ */
+function withoutJoinedLines(text: string): string {
+  const hasContent = (paragraph: string) => CONTENT.test(paragraph.replace(DELETED_TEXT, ''));
+  const kept: string[] = [];
+  for (const paragraph of text.replace(/<w:p\b([^<>]*)\/>/g, '<w:p$1></w:p>').split('</w:p>')) {
+    const above = kept.at(-1) ?? '';
+    const isJoined = DELETED_END.test(above) && hasContent(above);
+    if (!isJoined || !/^<w:p\b/.test(paragraph) || hasContent(paragraph)) kept.push(paragraph);
+    else if (!DELETED_END.test(paragraph)) kept[kept.length - 1] = above.replace(DELETED_END, '$1');
+  }
+  return kept.join('</w:p>');
+}
+
 async function withPlainText(
   data: Buffer,
   isManuscript: boolean,
@@ -107,10 +128,9 @@ async function withPlainText(
     const stored = await part.async('string');
     // Check the length first: mammoth needs much time and memory for a long text.
     if (isTooLong(stored.replace(/<[^<>]*>/g, ''))) throw new Error(TOO_LONG);
-    const text = stored
+    const text = withoutJoinedLines(stored.replace(MOVED, '$1del'))
       .replace(PHONETIC_GUIDES, '')
       .replace(WRAPPERS, '')
-      .replace(MOVED, '$1del')
       .replace(LINE, `${SCENE_BREAK}$&`)
       .replace(ABOVE_LINE, (paragraph, style = '') =>
         styles.levelOf(style) ? paragraph : `${paragraph}<w:p>${SCENE_BREAK}</w:p>`,
