@@ -71,6 +71,21 @@ test('going back and forth while saves run leaves each text in its own chapter',
   });
 });
 
+test('an author who opens a chapter with a double click writes on where he left it', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Double click');
+  await makeChapters(application);
+  await openDocument(page, 'Ebb');
+  await write(page, 'Low');
+  await page.click('[aria-label="Next chapter"]');
+  await isOpen(page, 'Flood');
+  await page.locator('nav [draggable] button::-p-text(Ebb)').click({ count: 2, delay: 50 });
+  await isOpen(page, 'Ebb');
+  await page.keyboard.type(' water');
+  expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('Low water');
+});
+
 test('keys lead to the end of a long chapter, and to its start right after a click', async () => {
   const application = await sharedApplication();
   const { page } = application;

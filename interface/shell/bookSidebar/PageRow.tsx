@@ -67,7 +67,12 @@ export const PageRow = memo(function PageRow({
       data-dragged={isDragged || undefined}
       data-drop={drop}
       data-drop-label={drop && t(`book.writingSidebar.${drop === 'before' ? 'dropAbove' : 'dropBelow'}`)}
-      button={{ ...moveKeys, 'aria-current': isCurrent ? 'page' : undefined }}
+      button={{
+        ...moveKeys,
+        'aria-current': isCurrent ? 'page' : undefined,
+        // The first click of a double click has moved the focus to the text: the second one would take it back.
+        onMouseDown: (event) => event.detail > 1 && event.preventDefault(),
+      }}
       onClick={() => actions.open(id)}
       actions={<DeleteButton document={document} actions={actions} />}
     >
