@@ -79,6 +79,16 @@ describe('moving', () => {
     expect(place(session)).toBe(expected);
   });
 
+  test('a scene of an older library opens in the editor, in its book', () => {
+    const session = openTestSession();
+    const { store } = session.ctx;
+    store.setState(({ documents }) => ({
+      documents: documents.map((one) => (one.id === 'low-water-2' ? { ...one, type: 'scene' } : one)),
+    }));
+    selectDocument(session.ctx, 'low-water-2');
+    expect(place(session)).toBe('editor low-water low-water-2');
+  });
+
   test('a newsletter opens the page of its issues', () => {
     const session = openTestSession({ enabledPluginIds: ['feature:newsletter-issues'] });
     const { store } = session.ctx;

@@ -90,6 +90,7 @@ function placeOf(
         return canOpenSection('newsletter-issues', state) ? { activeSection: 'newsletter-issues' } : null;
       return { activeSection: 'project', activeBookId: document.id };
     case 'chapter':
+    case 'scene':
       return { ...editor, activeBookId: bookId ?? parentId };
     case 'part':
       return { ...editor, activeBookId: parentId };
