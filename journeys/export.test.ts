@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import JSZip from 'jszip';
 import { extractText, extractTextItems } from 'unpdf';
 import { expect, test } from 'vitest';
 import { ownApplication, sharedApplication } from './application';
@@ -79,6 +80,42 @@ test('a verse below a full-page image is printed there, not beside it, and needs
   const verse = items.flat().find(({ str }) => str.startsWith('Quack'));
   expect(verse?.x).toBeLessThan(200); // the page is 432 points wide, and the text in its middle
   expect(items).toHaveLength(5); // title, its empty back, image, contents, chapter
+  removeFolder(folder);
+});
+
+test('a page break within a chapter begins a page on e-readers, which lay a text out in columns', async () => {
+  const application = await sharedApplication();
+  await application.startWorkspace('Poems');
+  const book = await application.makeBook();
+  const folder = temporaryFolder();
+  const outputPath = join(folder, 'book.epub');
+  await application.page.evaluate(
+    async (input) => {
+      const content = '<p>Ebb</p><div data-page-break="true"></div><p>Flood</p>';
+      await window.lorewick.documents.createBookSection({ ...input, sectionKind: 'prologue', content });
+      await window.lorewick.export.book(input);
+    },
+    { ...book, format: 'epub', outputPath } as const,
+  );
+  const zip = await JSZip.loadAsync(readFileSync(outputPath));
+  const read = (name: string) => zip.file(`OEBPS/${name}`)?.async('text') ?? '';
+  const columns = await application.page.evaluate(
+    async (page, css) => {
+      const reader = document.createElement('div');
+      reader.style.cssText =
+        'position: fixed; width: 300px; height: 400px; columns: 300px; column-fill: auto';
+      const root = reader.attachShadow({ mode: 'open' });
+      root.adoptedStyleSheets = [await new CSSStyleSheet().replace(css)];
+      root.append(...new DOMParser().parseFromString(page, 'application/xhtml+xml').body.children);
+      document.body.append(reader);
+      const lefts = [...root.querySelectorAll('p')].map((line) => line.getBoundingClientRect().left);
+      reader.remove();
+      return new Set(lefts).size;
+    },
+    await read('publication-1.xhtml'),
+    await read('styles.css'),
+  );
+  expect(columns).toBe(2);
   removeFolder(folder);
 });
 

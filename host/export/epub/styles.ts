@@ -14,6 +14,8 @@ const rules = ({ fontFamily, fontSize, lineHeight }: PreviewPreset): StyleRule[]
   ['figcaption', 'font-size: 0.85em; color: #555; margin-top: 0.35em'],
   ['.publication-page-break', 'break-after: page; page-break-after: always; height: 0'],
   ['.publication-page-break + *', 'break-before: page; page-break-before: always'],
+  // Many e-readers lay a text out in columns, where a page break has no effect. The others ignore this.
+  ['.publication-page-break:not(:last-child)', 'break-before: column'],
   [
     '.title-page',
     'min-height: 80vh; display: flex; flex-direction: column; align-items: center; justify-content: center; text-align: center',
