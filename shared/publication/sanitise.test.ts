@@ -65,9 +65,10 @@ describe('a stored text as books show it', () => {
       '<p>a\u00a0&amp;\u00a0&quot;b&quot;<br lang="el" />c d<s>e</s></p><hr title="x" />',
     ],
     [
-      'keeps the indents of verses and no other blanks',
-      '<p>  The sea<br>   is  wide<br><em>  and deep</em></p><p>  a<br></p><p>  b</p>',
-      '<p>  The sea<br />\u00a0\u00a0\u00a0is  wide<br /><em>\u00a0\u00a0and deep</em></p><p>  a<br /></p><p>  b</p>',
+      'keeps the indents and wide gaps of verses, and no other blanks',
+      '<p>  The sea<br>   is  wide<br><em>  and    deep</em></p><p>  a<br></p><p>  b    c</p>',
+      '<p>\u00a0\u00a0The sea<br />\u00a0\u00a0\u00a0is  wide<br /><em>\u00a0\u00a0and\u00a0\u00a0\u00a0 deep</em></p>' +
+        '<p>  a<br /></p><p>  b    c</p>',
     ],
     [
       'keeps the cells of a table apart',

@@ -47,17 +47,25 @@ const FOREIGN_BLOCKS: ReadonlySet<string> = new Set(
 
 export const isBlock = (node: HtmlNode): boolean => isElement(node) && BLOCKS.has(node.name);
 
-/** Makes spaces after a line break non-breaking. Verses are indented with them, and HTML would collapse them. */
+/**
+ * Makes the spaces that indent lines non-breaking, because HTML would collapse them, and wide gaps within lines too. Only
+ * for paragraphs with several lines, such as verses: in other texts, the book's design determines the indent.
+ */
 function keepIndents(nodes: readonly HtmlNode[]): HtmlNode[] {
+  let isVerse = false;
   let isLineStart = false;
   const visit = (node: HtmlNode): HtmlNode => {
     if (isElement(node)) {
-      if (node.name === 'br' || isBlock(node)) isLineStart = node.name === 'br';
+      // A line break at the end begins no other line.
+      if (isBlock(node)) isVerse = node.name === 'p' && containsElement(node.children.slice(0, -1), 'br');
+      if (node.name === 'br' || isBlock(node)) isLineStart = node.name === 'br' || isVerse;
       return { ...node, children: node.children.map(visit) };
     }
     const text = isLineStart ? node.replace(/^ +/, (blanks) => '\u00a0'.repeat(blanks.length)) : node;
     isLineStart &&= text === '';
-    return text;
+    return isVerse
+      ? text.replace(/(?<=\S) {3,}(?=\S)/g, (gap) => `${'\u00a0'.repeat(gap.length - 1)} `)
+      : text;
   };
   return nodes.map(visit);
 }
