@@ -132,7 +132,9 @@ test('a backup brings a book back, and workspaces come and go', async () => {
   await page.keyboard.press('Enter');
   await page.waitForSelector('li ::-p-text(Drafts)');
   await pressBeside('Drafts', 'Delete workspace');
-  expect(await application.answerQuestion('Delete')).toContain('Its backups are in that folder');
+  expect(await application.answerQuestion('Delete')).toContain(
+    'Its backups, and books exported into that folder, are deleted too.',
+  );
   await says(page, 'Workspace deleted. Switched to another workspace.');
   await says(page, 'Low Water');
   const { recent } = await page.evaluate(() => window.lorewick.workspace.listDirectories());

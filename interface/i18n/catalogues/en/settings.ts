@@ -145,7 +145,7 @@ export const enSettings = {
   deleteWorkspace: 'Delete workspace',
   deleteWorkspaceConfirm: 'Delete workspace "{name}"? This permanently removes its folder.',
   deleteWorkspaceBackups:
-    'Its backups are in that folder, and are deleted too. To keep one, first copy it to another folder.',
+    'Its backups, and books exported into that folder, are deleted too. To keep any, first copy them to another folder.',
   workspaceDeleted: 'Workspace deleted.',
   workspaceDeletedAndSwitched: 'Workspace deleted. Switched to another workspace.',
   activeProject: 'Active project',
