@@ -11,7 +11,7 @@ import { DevtoolsPipe, type DevtoolsSession } from './devtools';
 import { findBrowsers, noBrowserText, snapFolder } from './findBrowser';
 import { endOrphan } from './orphan';
 import { placementArguments, savedLanguage, savedScheme } from './placement';
-import { prepareProfile, profileOf, takeStorageAlong } from './profile';
+import { prepareProfile, profileOf, reserveRoom, takeStorageAlong } from './profile';
 
 const flags = [
   '--remote-debugging-pipe',
@@ -200,6 +200,7 @@ export async function launchWindow(options: LaunchOptions, triesLeft = 3): Promi
     await endOrphan(profile);
     takeStorageAlong(profile, profiles);
     prepareProfile(profile);
+    reserveRoom(profile);
     // The browser's menus get the interface's language: on Linux through LANGUAGE, on Windows through "--lang".
     const language = savedLanguage(profile) ?? hostLocale();
     const args = [...windowArguments(profile, options), `--lang=${language}`];

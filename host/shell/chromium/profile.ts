@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import {
   cpSync,
   existsSync,
@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statfsSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -64,6 +65,30 @@ export function takeStorageAlong(profile: string, others: string[]): void {
     renameSync(storageOf(latest), `${storageOf(latest)}.moved`);
   } catch (error) {
     console.error('The browser starts with the local storage that it has:', error);
+  }
+}
+
+const RESERVE_BYTES = 4_000_000;
+
+function freeBytesOf(folder: string): number {
+  const { bavail, bsize } = statfsSync(folder);
+  return bavail * bsize;
+}
+
+/**
+ * Stores a file that only takes up room, and deletes it once the disk is full: a browser that starts without any room
+ * deletes all of local storage.
+ */
+export function reserveRoom(profile: string, freeBytes = freeBytesOf): void {
+  const reserve = join(profile, 'reserve');
+  try {
+    const free = freeBytes(profile);
+    if (free < RESERVE_BYTES) rmSync(reserve, { force: true });
+    // Random bytes, because some disks compress what they store.
+    else if (free > 50 * RESERVE_BYTES && !existsSync(reserve))
+      writeFileSync(reserve, randomBytes(RESERVE_BYTES));
+  } catch (error) {
+    console.error('The browser starts without reserved room:', error);
   }
 }
 
