@@ -40,31 +40,27 @@ const INDENTED = /^(?: {4}|\t).*(?:\r?\n\S.*)*[.!?…—]["'”’»*_]*[ \t]*$/
 /** Whether an indentation shows where paragraphs begin. Markdown would join these, or take them for code. */
 const isIndented = (markdown: string): boolean => shareOf(INDENTED, markdown.replace(ITEM, '')) > 0.5;
 
-/** A line end within a text block, one that ends a sentence, and one between two speeches. */
-const LINE_END = /\S[ \t]*\r?\n(?=[ \t]*\S)/g;
-const SENTENCE_END = /[\p{STerm}…;]["'”’“‘»«*_]*[ \t]*\r?\n(?=[ \t]*\S)/gu;
+/** A line end within a text block, and those that end a sentence, also in Japanese or Chinese, or are between two speeches. */
+const LINE_END = /\S[^\S\n]*\n(?=[^\S\n]*\S)/g;
+const SENTENCE_END = /[\p{STerm}…;]["'”’“‘»«*_]*[^\S\n]*\n(?=[^\S\n]*\S)/gu;
+const WIDE_SENTENCE_END = /(?:[。！？][”’]?|[」』])[^\S\n]*\n(?=[^\S\n]*\S)/g;
 const CHANGE_OF_SPEAKER = /["'”’“‘»«][ \t]*\r?\n(?=[ \t]*["'“‘„«»])|^[ \t]*[–—―].*\r?\n(?=[ \t]*[–—―])/gm;
-
-/** Whether lines are the paragraphs of a dialogue: they end with sentences, and a speech often follows another one. */
-function isDialogue(text: string): boolean {
-  const count = (lineEnds: RegExp) => text.match(lineEnds)?.length ?? 0;
-  const all = count(LINE_END);
-  return count(CHANGE_OF_SPEAKER) > all / 20 && count(SENTENCE_END) > all * 0.8;
-}
-
-/** Whether most lines end with a Japanese or Chinese sentence or speech. Such paragraphs are often short. */
-function hasWideSentences(text: string): boolean {
-  const all = text.match(/\S[^\S\n]*\n(?=[^\S\n]*\S)/g) ?? [];
-  const ends = text.match(/(?:[。！？][”’]?|[」』])[^\S\n]*\n(?=[^\S\n]*\S)/g) ?? [];
-  return ends.length > all.length * 0.7;
-}
+/** A line that a program has ended within a sentence, because it was full. */
+export const WRAPPED_LINE = /^.{50,180}[\p{L}\p{M},][ \t]*\r?\n(?=[ \t]*\p{Ll})/gmu;
+/** A line of several sentences that is longer than those. */
+const LONG_LINE = /^(?=.{200}).*[\p{STerm}…].{20}.*/gmu;
 
 /**
- * Whether much of a text is in lines of several sentences that are longer than those that editors wrap. Then each line is
- * a paragraph. It may be less than half of the text, because the lines of a dialogue are short.
+ * Whether each line of a text is a paragraph. Long lines may hold less than half of it, because those of a dialogue are
+ * short, and so are Japanese and Chinese ones.
  */
-export const isUnwrapped = (text: string): boolean =>
-  shareOf(/^(?=.{200}).*[\p{STerm}…].{20}.*/gmu, text) > 0.25 || hasWideSentences(text) || isDialogue(text);
+export function isUnwrapped(text: string): boolean {
+  const all = text.match(LINE_END)?.length || 1;
+  const share = (lineEnds: RegExp) => (text.match(lineEnds)?.length ?? 0) / all;
+  const isLong = shareOf(LONG_LINE, text) > 0.25 && share(WRAPPED_LINE) < 0.1;
+  const isDialogue = share(CHANGE_OF_SPEAKER) > 0.05 && share(SENTENCE_END) > 0.8;
+  return isLong || isDialogue || share(WIDE_SENTENCE_END) > 0.7;
+}
 
 /**
  * What separates a sentence from speech, a longer line or a short sentence below it. Other short lines, such as

@@ -61,15 +61,12 @@ const formatInlineMarkdown = (line: string): string =>
     .replace(/\*(?![\s*])([^*]+)\*/g, '<em>$1</em>')
     .replaceAll(ASTERISK, '*');
 
-/** Two lines that are longer than those that editors wrap, also with short speeches between: then each is a paragraph. */
-const LONG_LINES = /^.{200}.*\n(?:.*\n)*?.{200}/m;
-
 /** Blank lines separate paragraphs, also if they hold spaces. Other line ends become line breaks, as in a poem. */
 export const textToHtml = (text: string, escapeMarks: (text: string) => string = escapeHtml): string =>
   text
     .replace(/\r\n?/g, '\n')
     .split(/\n\s*\n/)
-    .flatMap((lines) => (LONG_LINES.test(lines) || isUnwrapped(lines) ? lines.split('\n') : lines))
+    .flatMap((lines) => (isUnwrapped(lines) ? lines.split('\n') : lines))
     .map(trimParagraph)
     .filter(Boolean)
     .map((paragraph) =>
