@@ -85,6 +85,10 @@ describe('files become library documents', () => {
       ].join('\n'),
     ],
     [
+      'notes',
+      '<p>Did Mara ever leave?</p>\n<p>ask Tom about the ferries</p>\n<p>things to look up<br>tides</p>',
+    ],
+    [
       'poem',
       '<p>The sea came in without a sound,<br>And nobody had heard it come,</p>\n<p>The lamps went out along the quay,<br>And all the bells were dumb.</p>',
     ],
