@@ -132,6 +132,16 @@ test.each([
   expect(serializeRichTextHtml(editor)).toBe(serializeRichTextHtml(editorWith(after)));
 });
 
+test('the author goes on at the end of a paragraph that was rewritten in two', () => {
+  const editor = editorWith(CHAPTER);
+  const selection = { from: 1, to: 20 };
+  editor.commands.setTextSelection(selection);
+  const expectedText = readText(editor.state.doc, selection);
+  applyInsertion(editor, { documentId: 'a', kind: 'rewrite', text: 'One.\n\nTwo.', selection, expectedText });
+  editor.commands.insertContent(' Three.');
+  expect(serializeRichTextHtml(editor)).toBe('<p>One.</p><p>Two. Three.</p><p>Nobody came.</p>');
+});
+
 const on = (id: string, words: string) => `<span data-comment-id="${id}">${words}</span>`;
 
 test.each([

@@ -117,7 +117,7 @@ const spanOf = (lines: Line[]): TextRange => ({ from: lines[0]?.from ?? 0, to: l
  * lists, images, breaks and empty lines stay. Returns [] if the passage or the text has no words.
  */
 function rewrite(tr: Transaction, selection: TextRange, answer: string): TextRange[] {
-  const { doc } = tr;
+  const { doc, selection: selected } = tr;
   const passage: Line[] = [];
   doc.nodesBetween(selection.from, selection.to, (node, position) => {
     if (!node.isTextblock) return;
@@ -140,7 +140,7 @@ function rewrite(tr: Transaction, selection: TextRange, answer: string): TextRan
     replaceParagraphs(tr, replaced, textToHtml(isVerse ? text : text.replaceAll('\n', '\n\n')));
   }
   // The author goes on writing: if the new words stayed selected, the next key would replace them.
-  if (!tr.selection.empty) tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(replaced.to)), -1));
+  if (!selected.empty) tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(replaced.to)), -1));
   return isByLine ? oldLines : [replaced];
 }
 
