@@ -71,6 +71,11 @@ describe('a stored text as books show it', () => {
         '<p>  a<br /></p><p>  b    c</p>',
     ],
     [
+      'keeps the indents of a verse that is all in italics',
+      '<p><em>  The sea<br>is wide</em></p><p><em>  a<br></em></p>',
+      '<p><em>\u00a0\u00a0The sea<br />is wide</em></p><p><em>  a<br /></em></p>',
+    ],
+    [
       'keeps the cells of a table apart',
       '<table><tr><th>a</th><td><b>b</b> c</td><td> </td><td><p>d</p></td></tr></table>',
       '<p>a</p><p><b>b</b> c</p><p>d</p>',

@@ -56,8 +56,7 @@ function keepIndents(nodes: readonly HtmlNode[]): HtmlNode[] {
   let isLineStart = false;
   const visit = (node: HtmlNode): HtmlNode => {
     if (isElement(node)) {
-      // A line break at the end begins no other line.
-      if (isBlock(node)) isVerse = node.name === 'p' && containsElement(node.children.slice(0, -1), 'br');
+      if (isBlock(node)) isVerse = node.name === 'p' && hasSeveralLines(node.children);
       if (node.name === 'br' || isBlock(node)) isLineStart = node.name === 'br' || isVerse;
       return { ...node, children: node.children.map(visit) };
     }
@@ -69,6 +68,11 @@ function keepIndents(nodes: readonly HtmlNode[]): HtmlNode[] {
   };
   return nodes.map(visit);
 }
+
+/** A line break at the end begins no other line. Formatting may enclose all lines, so their last element is searched too. */
+const hasSeveralLines = (children: readonly HtmlNode[]): boolean =>
+  containsElement(children.slice(0, -1), 'br') ||
+  children.slice(-1).some((last) => isElement(last) && hasSeveralLines(last.children));
 
 const sanitizeNodes = (nodes: readonly HtmlNode[]): HtmlNode[] => nodes.flatMap(sanitizeNode);
 
