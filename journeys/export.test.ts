@@ -91,7 +91,8 @@ test('a page break within a chapter begins a page on e-readers, which lay a text
   const outputPath = join(folder, 'book.epub');
   await application.page.evaluate(
     async (input) => {
-      const content = '<p>Ebb</p><div data-page-break="true"></div><p>Flood</p>';
+      const pageBreak = '<div data-page-break="true"></div>';
+      const content = `<p>Ebb</p>${pageBreak}<p>Flood</p>${pageBreak}<p></p>`; // the last one needs no page
       await window.lorewick.documents.createBookSection({ ...input, sectionKind: 'prologue', content });
       await window.lorewick.export.book(input);
     },

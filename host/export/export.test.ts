@@ -107,7 +107,7 @@ test('an ePUB keeps the empty lines between scenes on e-readers that ignore most
   addBook(ws, { type: 'manuscript', title: 'x', content: '<p>a</p><p></p><p>b</p><p></p>' });
   const { text } = await unzip(await exported(ws, { format: 'epub' }));
   const page = parseXml(await text('OEBPS/publication-1.xhtml'));
-  expect(texts(page, 'p')).toEqual(['a', '\u00a0', 'b', '']);
+  expect(texts(page, 'p')).toEqual(['a', '\u00a0', 'b']);
 });
 
 test('an HTML page needs nothing beside it', async ({ ws, picture, cover }) => {

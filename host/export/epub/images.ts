@@ -25,14 +25,16 @@ export const extensionOf = (mediaType: string): string => EXTENSIONS[mediaType] 
 
 /**
  * Removes images without a source, which are invalid in an ePUB, and fills the empty lines between paragraphs: some
- * e-readers don't know the style that gives them a height.
+ * e-readers don't know the style that gives them a height. An empty last line is removed, because the editor leaves one
+ * below a page break at the end of a chapter, and it would get a page of its own.
  */
 const forReaders = (nodes: readonly HtmlNode[]): HtmlNode[] =>
   nodes.flatMap((node, index): HtmlNode[] => {
     if (!isElement(node)) return [node];
     const { name, attributes, children } = node;
     if (name === 'img' && !attributes.src) return [];
-    const isEmptyLine = name === 'p' && children.length === 0 && index < nodes.length - 1;
+    const isEmptyLine = name === 'p' && children.length === 0;
+    if (isEmptyLine && index === nodes.length - 1) return [];
     return [{ ...node, children: isEmptyLine ? ['\u00a0'] : forReaders(children) }];
   });
 
