@@ -35,10 +35,8 @@ function joinLines(lines: PlacedLine[]): string {
   // In a file of nothing but poems or names, every line begins with a capital letter, and none is full.
   const isVerse = lines.every(({ text }) => /^\P{L}*(?:\p{Lu}|$)/u.test(text));
   // Measure the width of a full line over the whole file, because a page with only a poem has no full line.
-  const longest = lines.reduce(
-    (most, { reach }) => Math.max(most, reach),
-    isVerse ? Number.POSITIVE_INFINITY : 0,
-  );
+  const widest = lines.reduce((most, { reach }) => Math.max(most, reach), 0);
+  const longest = isVerse ? Number.POSITIVE_INFINITY : widest;
   const isDivided = findDivisions(lines);
   /** Where the last paragraph began, if its indentation shows that and no space above it, as there is above a poem. */
   let indent = Number.NaN;

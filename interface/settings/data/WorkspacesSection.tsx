@@ -52,7 +52,7 @@ export function WorkspacesSection({ workspaces }: { workspaces: Workspaces }) {
         <ConfirmDialog
           danger
           title={t('settings.deleteWorkspace')}
-          message={`${t('settings.deleteWorkspaceConfirm', { name: nameApart(deleting, recent) })} ${t('settings.deleteWorkspaceBackups')}`}
+          message={t('settings.deleteWorkspaceConfirm', { name: nameApart(deleting, recent) })}
           confirmLabel={t('common.delete')}
           onCancel={() => setDeleting(null)}
           onConfirm={() => {

@@ -143,9 +143,8 @@ export const enSettings = {
   renameWorkspacePrompt: 'New name for this workspace',
   workspaceRenamed: 'Workspace renamed.',
   deleteWorkspace: 'Delete workspace',
-  deleteWorkspaceConfirm: 'Delete workspace "{name}"? This permanently removes its folder.',
-  deleteWorkspaceBackups:
-    'Its backups, and books exported into that folder, are deleted too. To keep any, first copy them to another folder.',
+  deleteWorkspaceConfirm:
+    'Delete workspace "{name}"? This permanently removes its folder. Its backups, and books exported into that folder, are deleted too. To keep any, first copy them to another folder.',
   workspaceDeleted: 'Workspace deleted.',
   workspaceDeletedAndSwitched: 'Workspace deleted. Switched to another workspace.',
   activeProject: 'Active project',
