@@ -120,7 +120,10 @@ function requireHarmless(element: Element): void {
     isLinkEntityType(attributeOf(element, 'data-entity-type')) &&
     isFilled(attributeOf(element, 'data-entity-id'));
   if (mention && !isTarget) fail();
-  element.attrs = element.attrs.filter(({ name, value }) => !isRepeated(element, mention, name, value));
+  element.attrs = element.attrs.filter(
+    // Older versions stored imported Word documents with the ids of bookmarks and notes. The editor drops these.
+    ({ name, value }) => name !== 'id' && !isRepeated(element, mention, name, value),
+  );
   for (const attribute of element.attrs) {
     // Browsers skip line ends and tabs in an address, which links from web pages and mails may have.
     if (attribute.name === 'href') attribute.value = attribute.value.replace(/[\t\r\n]/g, '');

@@ -27,6 +27,19 @@ test('a link that was pasted with a line end in its address still leads there', 
   expect(scene?.content).toBe(link('https://x.org/lowwater'));
 });
 
+test('a Word document that an older version has imported comes along without the ids of its bookmarks and notes', async ({
+  ws,
+  portable,
+}) => {
+  const article = (bookmark = '', note = '') =>
+    `<p><a${bookmark}></a>Low <a href="#footnote-1">[1]</a></p><ol><li${note}>water</li></ol>`;
+  const stored = article(' id="_Toc1"', ' id="footnote-1"');
+  await tamper(ws, `UPDATE documents SET content = '${stored}' WHERE id = 'scene'`);
+  const imported = await portable.importFrom(await portable.exportTo());
+  const [scene] = imported.database.rows("SELECT content FROM documents WHERE title = 'Scene'");
+  expect(scene?.content).toBe(article());
+});
+
 test('what older versions left behind comes along: pictures within a text, and tags that nobody has settled', async ({
   ws,
   portable,
