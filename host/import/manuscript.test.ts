@@ -425,6 +425,16 @@ describe('files', () => {
     );
   });
 
+  test('superscript numbers stay apart from the numbers before them', async () => {
+    const raised = (text: string) => run(text, '<w:vertAlign w:val="superscript"/>');
+    const path = await wordDocument([
+      `${run('In 1914')}${raised('1')}${run(', 10')}${raised('-6')}${run(' of it, on the 4')}${raised('th')}${run('.')}`,
+    ]);
+    const html = '<p>In 1914¹, 10⁻⁶ of it, on the 4th.</p>';
+    expect(await docxToHtml(path)).toBe(html);
+    expect((await analyzeManuscriptFile(path)).fallbackContent).toBe(html);
+  });
+
   test.each([
     ['Word', 'numbering', '-', '-'],
     ['Word on the web', 'numbering2', '-', '-'],

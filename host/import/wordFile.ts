@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream';
 import type JSZip from 'jszip';
+import { raiseNumber } from '../../shared/text/plainText';
 import { isTooLong, TOO_LONG } from './longestText';
 
 /** One or more paragraphs without text, although they may hold spaces, formatting and pictures. */
@@ -39,7 +40,8 @@ export async function readWordFile(data: Buffer, isManuscript = false): Promise<
   // Each note ends with an arrow that links back to the text. Remove it, because imports keep no link targets.
   const html = value
     .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
-    .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1');
+    .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
+    .replace(/<sup>([^<]*)<\/sup>/g, (_, text) => raiseNumber(text));
   return (
     withBlankLines(html)
       // mammoth begins each list with 1, also one that goes on below other text.

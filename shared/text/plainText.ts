@@ -21,6 +21,12 @@ export const textToHtml = (text: string): string =>
     .map((paragraph) => `<p>${escapeHtml(paragraph).replaceAll('\n', '<br>')}</p>`)
     .join('');
 
+/** Writes a superscript number in raised digits. Documents have no superscript: "10" and a raised "6" would be "106". */
+export const raiseNumber = (text: string): string =>
+  /^[-−–, \d]+$/.test(text)
+    ? text.replace(/[-−–]/g, '⁻').replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'.charAt(Number(digit)))
+    : text;
+
 /**
  * The fewest line ends between two scenes, if only more empty lines than between most paragraphs separate them, else
  * infinity. `gaps` are the numbers of line ends between all paragraphs.

@@ -140,6 +140,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p><strong>Bold</strong><em> and slanted</em></p>',
     ],
     [
+      'texts with superscript numbers',
+      '<p>In 1914<sup><span lang="EN-GB">1</span></sup>, on the 4<sup>th</sup>, 10<span style="font-size:0.6em;vertical-align:super;">-6</span></p>',
+      '<p>In 1914¹, on the 4th, 10⁻⁶</p>',
+    ],
+    [
       'what writes empty lines as breaks',
       '<p>One</p><br><br><p>Two<br>lines</p><div>Three</div><div><br></div><div>Four<br></div><br class="Apple-interchange-newline">',
       '<p>One</p><p></p><p></p><p>Two<br>lines</p><p>Three</p><p></p><p>Four</p>',

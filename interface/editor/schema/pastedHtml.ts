@@ -9,7 +9,7 @@ import {
 } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { leastSceneGap } from '../../../shared/text/plainText';
+import { leastSceneGap, raiseNumber } from '../../../shared/text/plainText';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
 import { isWholeSceneBreak } from './sceneBreakKeys';
 
@@ -83,6 +83,9 @@ function clearPart(block: Node): Node {
 function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const raised of body.querySelectorAll('sup, sup *, [style*="vertical-align:super"]')) {
+    if (!raised.firstElementChild) raised.textContent = raiseNumber(raised.textContent ?? '');
+  }
   // The lines of some chats' messages are parted by line feeds, which ProseMirror keeps only with the other style.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="break-spaces"]'))
     text.style.whiteSpace = 'pre-wrap';
