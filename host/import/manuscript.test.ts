@@ -425,6 +425,13 @@ describe('files', () => {
     );
   });
 
+  test('a checklist shows what is done', async () => {
+    const box = (checked: number) =>
+      `<w:sdt><w:sdtPr><w14:checkbox xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"><w14:checked w14:val="${checked}"/></w14:checkbox></w:sdtPr><w:sdtContent>${run('?')}</w:sdtContent></w:sdt>`;
+    const path = await wordDocument([box(1) + run(' Ebb'), box(0) + run(' Neap')]);
+    expect(await docxToHtml(path)).toBe('<p>☒ Ebb</p><p>☐ Neap</p>');
+  });
+
   test('superscript numbers stay apart from the numbers before them', async () => {
     const raised = (text: string) => run(text, '<w:vertAlign w:val="superscript"/>');
     const path = await wordDocument([

@@ -263,6 +263,7 @@ interface WordElement {
   numbering?: { level: string; paragraphStyleId?: string } | null;
   indent?: { hanging?: string };
   value?: string;
+  checked?: boolean;
   children?: WordElement[];
 }
 
@@ -277,6 +278,8 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
       children.some(isHidden) &&
       children.every((child) => !child.children?.length || isHidden(child)));
   const { type, styleId, numbering, children } = element;
+  // As Word shows it. Callers would drop the form field that mammoth makes of it.
+  if (type === 'checkbox') return { type: 'text', value: element.checked ? '☒' : '☐' };
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
   const isHeading = level !== undefined && level <= 6;
