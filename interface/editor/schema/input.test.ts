@@ -129,6 +129,12 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
         '<ul><li><p>ink</p><ol><li><p>black</p></li></ol></li><li><p>paper</p></li></ul>',
     ],
     [
+      'a word processor, with an editor’s comment',
+      `<p class=MsoNormal><a style='mso-comment-reference:JB_1'>She left</a><span class=MsoCommentReference><span style='font-size:8.0pt'><![if !supportAnnotations]><a class=msocomanchor href="#_msocom_1">[JB1]</a><![endif]><span style='mso-special-character:comment'>&nbsp;</span></span></span> at <span class=MsoCommentReference>dawn</span>.<o:p></o:p></p>
+<div style='mso-element:comment-list'><hr class=msocomoff><div style='mso-element:comment'><p class=MsoCommentText><span class=MsoCommentReference><a class=msocomoff href="#_msoanchor_1">[JB1]</a></span>Too abrupt?<o:p></o:p></p></div></div>`,
+      '<p>She left at dawn.</p>',
+    ],
+    [
       'a web page',
       `<meta charset='utf-8'><h2 id="x" class="t" style="text-align: left">The <a href="/wiki/Coast" title="Coast">coast</a></h2>
 <script>alert(1)</script><div><p onclick="alert(1)">See <a class="e" href="https://example.com/a?b=1" title="t">there</a><sup><a href="#note">[1]</a></sup></p><img src="https://example.com/track.gif" onerror="alert(1)"></div>`,

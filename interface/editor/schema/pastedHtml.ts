@@ -86,6 +86,10 @@ function cleanPastedHtml(html: string): string {
   for (const raised of body.querySelectorAll('sup, sup *, [style*="vertical-align:super"]')) {
     if (!raised.firstElementChild) raised.textContent = raiseNumber(raised.textContent ?? '');
   }
+  // Word writes comments into the text: their signs, such as "[JB1]", where they stand, and their words at its end.
+  const comments =
+    '.msocomanchor, [style*="mso-special-character:comment"], [style*="mso-element:comment-list"]';
+  for (const comment of body.querySelectorAll(comments)) comment.remove();
   // The lines of some chats' messages are parted by line feeds, which ProseMirror keeps only with the other style.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="break-spaces"]'))
     text.style.whiteSpace = 'pre-wrap';
