@@ -638,6 +638,22 @@ describe('files', () => {
     expect(await docxToHtml(path)).toBe('<p>a</p><p>b</p><p></p><p>c</p><p>d</p>');
   });
 
+  test.each([
+    ['<!-- Έλεγξε -->\n\na <!-- why? --> b', ['noStructure', 'commentsSkipped']],
+    ['<!-- The Lorewick: Page Break -->\n\na\n\n- b\n\n<!-- -->\n\n- c', ['noStructure']],
+  ])('the author is told that the comments of a Markdown file stay behind: %j', async (text, warnings) => {
+    expect((await analyzeManuscriptFile(file('a.md', text))).preview.warnings).toEqual(warnings);
+  });
+
+  test('the author is told that the comments of a Word document stay behind', async () => {
+    const commented = `${run('a')}<w:r><w:commentReference w:id="0"/></w:r>`;
+    const comment = `<w:comment w:id="0"><w:p>${run('Why?')}</w:p></w:comment>`;
+    const warningsOf = async (comments: string) =>
+      (await analyzeManuscriptFile(await wordDocument([commented], { comments }))).preview.warnings;
+    expect(await warningsOf(comment)).toContain('commentsSkipped');
+    expect(await warningsOf('')).not.toContain('commentsSkipped');
+  });
+
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
     const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
     expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(

@@ -7,7 +7,7 @@ import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './m
 import { markdownBlocks } from './markdownBlocks';
 import { hasWords, withSceneGaps } from './sceneGaps';
 import { decodeText, toPlainMarkdown } from './textFile';
-import { BLANK_LINE, readWordFile } from './wordFile';
+import { BLANK_LINE, hasComments, readWordFile } from './wordFile';
 
 type ManuscriptFormat = 'docx' | 'md';
 
@@ -39,6 +39,9 @@ export async function analyzeManuscriptFile(filePath: string): Promise<Previewed
   }
 }
 
+/** The beginning of an author's comment. Exported books have others, such as "<!-- The Lorewick: Page Break -->". */
+const COMMENT = /<!--\s*(?!The Lorewick:)\p{L}/iu;
+
 /** An embedded image: a data URL, in base64 or percent-encoded. */
 const IMAGE_URL = /data:image\/[\w+/=%;:,.~*!-]+/gi;
 
@@ -51,6 +54,7 @@ function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   if (isTooLong(text)) throw new Error(TOO_LONG);
   const hasImages = /!\[[^[\]]*\][([]|<img\b/i.test(text);
   const plan = planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);
+  if (COMMENT.test(text)) plan.preview.warnings.push('commentsSkipped');
   if (!isUtf8(data)) plan.preview.warnings.push('guessedLetters');
   return plan;
 }
@@ -63,5 +67,7 @@ async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan
     !block.heading && !block.note && !classify(block) && hasWords(block.text);
   const blocks = withSceneGaps(htmlBlocks(html), isBlank, isProse);
   const shown = blocks.map((block) => (isBlank(block) ? EMPTY_LINE : block));
-  return planManuscriptImport(sourceName, 'docx', shown, /<img\b/i.test(html));
+  const plan = planManuscriptImport(sourceName, 'docx', shown, /<img\b/i.test(html));
+  if (await hasComments(data)) plan.preview.warnings.push('commentsSkipped');
+  return plan;
 }

@@ -255,6 +255,12 @@ async function openTexts(data: Buffer): Promise<JSZip> {
   return texts;
 }
 
+/** Whether a Word document has comments, which `readWordFile` leaves out. */
+export async function hasComments(data: Buffer): Promise<boolean> {
+  const [file] = (await openTexts(data)).file(/^word\/comments\d*\.xml$/);
+  return ((await file?.async('string')) ?? '').includes('<w:comment ');
+}
+
 interface WordElement {
   type: string;
   styleId?: string | null;

@@ -63,7 +63,7 @@ const COMPOSED: Record<string, readonly string[]> = {
   'book.fullPageImage.printExtentOptions.*': words('margins full_bleed'),
   'book.fullPageImage.verticalAlignOptions.*': words('top center bottom'),
   'book.manuscriptImport.warnings.*': words(
-    'openingText partOpeningText noStructure imagesSkipped unnumberedChapters guessedLetters',
+    'openingText partOpeningText noStructure imagesSkipped commentsSkipped unnumberedChapters guessedLetters',
   ),
   'book.missingConnections.entityTypes.*': words('character location timeline_event organization secret'),
   'book.quickView.*': words(

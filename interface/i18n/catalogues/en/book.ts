@@ -51,6 +51,7 @@ export const enBook = {
       partOpeningText: 'Text directly below a Part heading will become an Opening chapter.',
       noStructure: 'No confident chapter structure was found. Import as one Chapter.',
       imagesSkipped: 'Embedded images are not imported. Add them from Media Library afterward.',
+      commentsSkipped: 'Comments are not imported. Keep the file if you still need them.',
       unnumberedChapters:
         'Repeated styled headings were treated as Chapters. Check the preview before importing.',
       guessedLetters:
