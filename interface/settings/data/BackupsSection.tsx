@@ -84,9 +84,7 @@ export function BackupsSection({ backups }: { backups: Backups }) {
           ))}
         </ul>
       ) : (
-        <p className={styles.empty}>
-          {t(backups.isUnreadable ? 'settings.backupsUnreadable' : 'settings.noBackupsYet')}
-        </p>
+        <p className={styles.empty}>{t(backups.emptyKey)}</p>
       )}
       {message && (status === 'saved' || status === 'error') && (
         <div key={message} ref={reveal} className={styles.report}>

@@ -71,6 +71,14 @@ test('backups on a drive that is off do not seem to be gone', async () => {
   expect(shown()).not.toContain('No backups yet.');
 });
 
+test('backups that are still being read do not seem to be gone', async () => {
+  let answer = (_: { backups: BackupRecord[] }) => {};
+  await open({ listBackups: () => new Promise((resolve) => (answer = resolve)) });
+  expect(shown()).not.toContain('No backups yet.');
+  answer({ backups: [] });
+  await expect.poll(shown).toContain('No backups yet.');
+});
+
 test('an imported backup stays in the list if the author does not restore it at once', async () => {
   const sunday = backup('sunday');
   await open({ importBackup: async () => ({ backup: sunday, backups: [sunday, monday] }) });

@@ -17,7 +17,8 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
   const { showToast } = useToast();
   const { workspace } = window.lorewick;
   const [backups, setBackups] = useState<BackupRecord[]>([]);
-  const [isUnreadable, setUnreadable] = useState(false);
+  /** The key of the text that stands for an empty list. With years of backups, reading them takes many seconds. */
+  const [emptyKey, setEmptyKey] = useState('common.loading');
   const [report, setReport] = useState<Report>({ status: 'idle' });
   const [restoringPath, setRestoringPath] = useState<string | null>(null);
 
@@ -26,9 +27,9 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       workspace.listBackups().then(
         (answer) => {
           setBackups(answer.backups);
-          setUnreadable(false);
+          setEmptyKey('settings.noBackupsYet');
         },
-        () => setUnreadable(true), // for example, they are on a network drive that is off
+        () => setEmptyKey('settings.backupsUnreadable'), // for example, they are on a network drive that is off
       ),
     [workspace],
   );
@@ -135,7 +136,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
     }
   }
 
-  return { backups, isUnreadable, report, restoringPath, create, add, copyToFolder, restore, remove };
+  return { backups, emptyKey, report, restoringPath, create, add, copyToFolder, restore, remove };
 }
 
 export type Backups = ReturnType<typeof useBackups>;
