@@ -13,6 +13,7 @@ beforeEach(async () => {
 afterEach(() => server.close());
 
 const outcome = (answer: Promise<unknown>) => answer.catch((error: Error) => error.message);
+const textOf = (answer: Promise<{ text: string }>) => outcome(answer.then(({ text }) => text));
 const choice = (content: unknown) => ({ error: null, choices: [{ message: { content } }] });
 
 test.each<[string, ModelAnswer, string]>([
@@ -29,7 +30,7 @@ test.each<[string, ModelAnswer, string]>([
   ],
 ])('Ollama gives %s', async (_, answer, expected) => {
   server.answers['/api/generate'] = answer;
-  expect(await outcome(generateWithOllama(`${server.address}/`, 'llama3', 'Go on.'))).toBe(expected);
+  expect(await textOf(generateWithOllama(`${server.address}/`, 'llama3', 'Go on.'))).toBe(expected);
   expect(server.received[0]?.body).toEqual({ model: 'llama3', prompt: 'Go on.', stream: false });
 });
 
@@ -42,12 +43,12 @@ test('Ollama never drops what is asked, however long the book', async () => {
   };
   const task = 'List what is weak in these chapters: ';
   for (const chapters of [3, 8, 20, 40, 200]) {
-    const answer = await generateWithOllama(
+    const { text } = await generateWithOllama(
       server.address,
       'llama3',
       task + 'The bell '.repeat(133 * chapters),
     );
-    expect(answer.startsWith(task)).toBe(true);
+    expect(text.startsWith(task)).toBe(true);
   }
   const rooms = server.received.map(({ body }) => body.options?.num_ctx);
   expect(rooms).toEqual([undefined, 8192, 16_384, 32_768, 32_768]);
@@ -62,7 +63,7 @@ test.each([
 ])('of "%s" only the answer is given', async (content, expected) => {
   server.answers['/v1/chat/completions'] = choice(content);
   const provider = { providerType: 'api', baseUrl: server.address, model: 'big', apiKeyRef: null };
-  expect(await generateText(provider as AIProviderRecord, 'Go on.')).toBe(expected);
+  expect(await textOf(generateText(provider as AIProviderRecord, 'Go on.'))).toBe(expected);
 });
 
 test.each<[string, ModelAnswer, string]>([
@@ -82,12 +83,25 @@ test.each<[string, ModelAnswer, string]>([
   ],
 ])('a service gives %s', async (_, answer, expected) => {
   server.answers['/v1/chat/completions'] = answer;
-  expect(await outcome(generateWithApi(server.address, 'big', 'Go on.', ' sk-1 '))).toBe(expected);
+  expect(await textOf(generateWithApi(server.address, 'big', 'Go on.', ' sk-1 '))).toBe(expected);
   expect(server.received).toHaveLength(1);
   expect(server.received[0]).toMatchObject({
     headers: { authorization: 'Bearer sk-1' },
     body: { model: 'big', messages: [{ role: 'user', content: 'Go on.' }], stream: false, max_tokens: 4096 },
   });
+});
+
+test.each([
+  ['length', true],
+  ['stop', false],
+])('of an answer that ends by "%s" it is known whether its end is missing', async (reason, isCutOff) => {
+  server.answers = {
+    '/api/generate': { response: 'The', done_reason: reason },
+    '/v1/chat/completions': { choices: [{ message: { content: 'The' }, finish_reason: reason }] },
+  };
+  const reply = { text: 'The', isCutOff };
+  expect(await generateWithOllama(server.address, 'llama3', 'Go on.')).toEqual(reply);
+  expect(await generateWithApi(server.address, 'big', 'Go on.', null)).toEqual(reply);
 });
 
 test.each([

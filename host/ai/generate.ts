@@ -3,13 +3,13 @@ import { generateWithOllama } from './ollama';
 import { generateWithApi } from './openaiCompatible';
 
 /** Sends a prompt to the provider and returns the model's reply. `apiKeyRef` must be the decrypted API key. */
-export async function generateText(provider: AIProviderRecord, prompt: string): Promise<string> {
+export async function generateText(provider: AIProviderRecord, prompt: string) {
   const { providerType, baseUrl, model, apiKeyRef } = provider;
-  return withoutReasoning(
+  const reply =
     providerType === 'api'
       ? await generateWithApi(baseUrl, model, prompt, apiKeyRef)
-      : await generateWithOllama(baseUrl, model, prompt),
-  );
+      : await generateWithOllama(baseUrl, model, prompt);
+  return { ...reply, text: withoutReasoning(reply.text) };
 }
 
 /**

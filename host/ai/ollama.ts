@@ -26,8 +26,8 @@ function contextFor(prompt: string): { options?: object } {
   return { options: { num_ctx: CONTEXTS.find((size) => tokens <= size) ?? CONTEXTS.at(-1), num_keep: 1000 } };
 }
 
-export async function generateWithOllama(baseUrl: string, model: string, prompt: string): Promise<string> {
-  const { error, response } = await requestJson({
+export async function generateWithOllama(baseUrl: string, model: string, prompt: string) {
+  const { error, response, done_reason } = await requestJson({
     service: 'Ollama',
     baseUrl,
     path: '/api/generate',
@@ -36,5 +36,5 @@ export async function generateWithOllama(baseUrl: string, model: string, prompt:
     ...ANSWER_LIMITS,
   });
   if (error) throw new Error(asText(error) || 'Ollama reported an error.');
-  return asText(response);
+  return { text: asText(response), isCutOff: done_reason === 'length' };
 }

@@ -20,12 +20,7 @@ export const testApiConnection = (
   key: string | null,
 ): Promise<ConnectionTest> => testConnection('API', model, () => listApiModels(baseUrl, key));
 
-export async function generateWithApi(
-  baseUrl: string,
-  model: string,
-  prompt: string,
-  key: string | null,
-): Promise<string> {
+export async function generateWithApi(baseUrl: string, model: string, prompt: string, key: string | null) {
   const { error, choices } = await requestJson({
     service: 'API',
     baseUrl: withoutVersion(baseUrl),
@@ -41,8 +36,8 @@ export async function generateWithApi(
     ...ANSWER_LIMITS,
   });
   if (error) throw new Error(withoutKey(errorText(error), key));
-  const [choice] = Array.isArray(choices) ? choices : [];
-  return contentText(asObject(asObject(choice).message).content);
+  const { message, finish_reason } = asObject(Array.isArray(choices) ? choices[0] : null);
+  return { text: contentText(asObject(message).content), isCutOff: finish_reason === 'length' };
 }
 
 function headersWith(key: string | null): Record<string, string> {

@@ -81,7 +81,8 @@ export interface RewriteState {
   isLoading: boolean;
   selection: TextSelection | null;
   replacementPending?: boolean;
-  replacementError?: 'stale';
+  /** Why the rewrite can't replace the selection: that has changed, or the rewrite lacks its end. */
+  replacementError?: 'stale' | 'cut-off';
 }
 
 /** One version's release notes in the "What's new" dialog, in both languages. */

@@ -95,6 +95,15 @@ test('a rewrite replaces the selection, and stays open if the selection has chan
   expect(state().rewriteState).toBeNull();
 });
 
+test('a rewrite that lacks its end is shown, but cannot replace the selection', async () => {
+  const { ctx, state } = openTestSession(
+    { activeSection: 'editor', activeBookId: 'low-water', selectedDocumentId: 'low-water-1' },
+    { ai: { generateText: async () => ({ text: 'The sea', isCutOff: true }) as never } },
+  );
+  await createSessionCallbacks(ctx).onRewriteSelection(PASSAGE);
+  expect(state().rewriteState).toMatchObject({ rewrittenText: 'The sea', replacementError: 'cut-off' });
+});
+
 test.each<[string, (session: ReturnType<typeof write>) => void]>([
   ['dismissed', ({ callbacks }) => callbacks.onDismissRewrite()],
   ['left for another chapter', ({ ctx }) => ctx.store.setState({ selectedDocumentId: 'low-water-2' })],

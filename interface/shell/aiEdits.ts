@@ -137,7 +137,10 @@ export async function rewriteSelection(
   const answer = await bridge.ai.generateText({ prompt }).catch(() => null);
   if (work.rewriteRequests !== request) return;
   const rewrittenText = answer?.text.trim() ?? '';
-  store.setState({ rewriteState: rewrittenText ? { ...rewrite, rewrittenText, isLoading: false } : null });
+  const replacementError = answer?.isCutOff ? 'cut-off' : undefined;
+  store.setState({
+    rewriteState: rewrittenText ? { ...rewrite, rewrittenText, isLoading: false, replacementError } : null,
+  });
   if (!rewrittenText) showToast(t('common.aiRewriteFailed'), 'error');
 }
 

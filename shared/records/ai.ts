@@ -63,6 +63,8 @@ export interface AIConnectionTestResult {
 
 export interface AIGenerateResult {
   text: string;
+  /** The text has reached the longest length, so its end is missing. */
+  isCutOff: boolean;
   provider: AIProviderRecord;
 }
 

@@ -31,9 +31,9 @@ export const ai: Handlers<Sender>['ai'] = {
     requireAiGenerationPlugin(getDatabase());
     if (typeof prompt !== 'string') throw new Error('Invalid request.');
     const provider = await getAppAIProvider();
-    const text = await generateText(provider, prompt);
+    const reply = await generateText(provider, prompt);
     reportUse(provider);
-    return { text, provider: { ...provider, apiKeyRef: null, hasApiKey: Boolean(provider.apiKeyRef) } };
+    return { ...reply, provider: { ...provider, apiKeyRef: null, hasApiKey: Boolean(provider.apiKeyRef) } };
   },
   async analyzeManuscript({ projectId, manuscriptId }) {
     const database = getDatabase();
@@ -42,8 +42,8 @@ export const ai: Handlers<Sender>['ai'] = {
     const items = database.listItems({ projectId, manuscriptId });
     const { documents } = await database.getWorkspaceSnapshot();
     const book = buildScopedAnalysisRequest({ documents, projectId, manuscriptId, items });
-    const answer = await generateText(provider, book.prompt);
-    const suggestions = parseAnalysisResponse(answer, book.chapters);
+    const { text } = await generateText(provider, book.prompt);
+    const suggestions = parseAnalysisResponse(text, book.chapters);
     reportUse(provider);
     return { suggestions, manuscriptTitle: book.manuscript.title, chapterCount: book.chapters.length };
   },

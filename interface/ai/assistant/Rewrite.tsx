@@ -31,7 +31,7 @@ export function Rewrite({
           <blockquote className={styles.quote}>{rewrittenText}</blockquote>
           {replacementError && (
             <p role="alert" className={styles.warning}>
-              {t('ai.assistant.rewriteTextChanged')}
+              {t(`ai.assistant.${replacementError === 'stale' ? 'rewriteTextChanged' : 'rewriteCutOff'}`)}
             </p>
           )}
           <footer className={styles.buttons}>

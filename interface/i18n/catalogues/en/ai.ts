@@ -50,6 +50,8 @@ export const enAi = {
     rewriteUnavailable: 'Rewrite is available only for text that belongs to the active book.',
     rewriteTextChanged:
       'This text changed after the rewrite request. Select it again to create a new rewrite.',
+    rewriteCutOff:
+      'The end is missing, because the text is too long for one answer. Select a shorter passage.',
     replacingSelection: 'Replacing...',
     rewriting: 'Rewriting selection...',
     replaceSelection: 'Replace Selection',
