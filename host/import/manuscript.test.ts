@@ -654,6 +654,22 @@ describe('files', () => {
     expect(await warningsOf('')).not.toContain('commentsSkipped');
   });
 
+  test.each(['dgm:relIds r:dm', 'c:chart r:id'])(
+    'the author is told that a diagram or chart stays behind like a picture: %s',
+    async (graphic) => {
+      const names = Object.entries({
+        r: 'officeDocument/2006/relationships',
+        wp: 'drawingml/2006/wordprocessingDrawing',
+        a: 'drawingml/2006/main',
+        dgm: 'drawingml/2006/diagram',
+        c: 'drawingml/2006/chart',
+      }).map(([prefix, path]) => `xmlns:${prefix}="http://schemas.openxmlformats.org/${path}"`);
+      const drawing = `<w:r><w:drawing><wp:inline ${names.join(' ')}><a:graphic><a:graphicData><${graphic}="picture"/></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+      const path = await wordDocument([run('a'), drawing]);
+      expect((await analyzeManuscriptFile(path)).preview.warnings).toContain('imagesSkipped');
+    },
+  );
+
   test('the first letter of a Word document stays with its word, also as a drop cap', async () => {
     const letter = `<w:pPr><w:keepNext/><w:framePr w:dropCap="drop" w:lines="3"/><w:rPr><w:b/></w:rPr></w:pPr>${run('O')}`;
     expect(await docxToHtml(await wordDocument([letter, run('nce upon a time')]))).toBe(

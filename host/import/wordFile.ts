@@ -85,6 +85,11 @@ const ABOVE_LINE =
 const LINE = /<v:rect\b(?=[^<>]* o:hr="t")/g;
 const SCENE_BREAK = '<w:r><w:t>* * *</w:t></w:r>';
 
+/** A diagram or chart, with the id of its file. mammoth ignores it, so a picture stands in for it. */
+const DIAGRAM = /<(?:dgm:relIds|c:chart)\b[^<>]* r:(?:dm|id)=("[^"]*")[^<>]*>/g;
+const PICTURE =
+  '<pic:pic xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:blipFill><a:blip r:embed=$1/></pic:blipFill></pic:pic>';
+
 /** The highlight color that marks hidden text for removal. mammoth reads highlighting, but ignores `w:vanish`. */
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
@@ -134,6 +139,7 @@ async function withPlainText(
       .replace(PHONETIC_GUIDES, '')
       .replace(WRAPPERS, '')
       .replace(LINE, `${SCENE_BREAK}$&`)
+      .replace(DIAGRAM, PICTURE)
       .replace(ABOVE_LINE, (paragraph, style = '') =>
         styles.levelOf(style) ? paragraph : `${paragraph}<w:p>${SCENE_BREAK}</w:p>`,
       )
