@@ -37,6 +37,15 @@ markdown.block.ruler.before(
   { alt: ['paragraph', 'blockquote'] },
 );
 
+// Lists count on from their first item, so a year begins another list: "1945." below "1939." would become "1940."
+markdown.block.ruler.before(
+  'list',
+  'year',
+  (state, line, _end, isInList) =>
+    isInList && /^\s*\d{4}\. /.test(state.getLines(line, line + 1, state.blkIndent, false)),
+  { alt: ['list'] },
+);
+
 /**
  * Makes a paragraph of a line that the given rule of markdown-it would misread. `isText` gets the line with the next
  * one, and all that is below it.
