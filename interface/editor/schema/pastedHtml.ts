@@ -160,7 +160,7 @@ function wrapLooseText(body: HTMLElement): void {
 }
 
 /** Word writes lists as paragraphs, with the bullet or number as text. Turns them into real lists. */
-function buildWordLists(body: HTMLElement): void {
+export function buildWordLists(body: HTMLElement): void {
   const items = [...body.querySelectorAll<HTMLElement>('p[style*="mso-list"]')];
   for (const item of items) {
     const level = Number(/mso-list:[^;:]*level(\d+)/.exec(item.getAttribute('style') ?? '')?.[1] ?? 0);
