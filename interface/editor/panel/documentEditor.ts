@@ -112,6 +112,8 @@ export class DocumentEditor implements TextEditor {
     this.destroy();
     const editor = new Editor({
       extensions,
+      // Nothing uses Tiptap's "delete" events. After a paste of thousands of Markdown italics, they would take many seconds.
+      enableCoreExtensions: { delete: false },
       editorProps: {
         attributes: {
           class: 'editor-prose',

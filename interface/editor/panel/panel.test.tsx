@@ -337,3 +337,15 @@ test('the mark of a comment that was deleted waits for its text, if the author h
   expect(document.querySelector('[data-comment-id]')).toBeNull();
   expect(told.onPendingCommentRemovalHandled).toHaveBeenCalledOnce();
 });
+
+test('a change is not searched for what it deleted, which would take seconds after thousands of corrections', async () => {
+  await drawPage(panel(called('Ebb')));
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
+  const search = vi.fn();
+  editor?.on('delete', search);
+  await act(async () => {
+    editor?.commands.deleteRange({ from: 1, to: 4 });
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  });
+  expect(search).not.toHaveBeenCalled();
+});
