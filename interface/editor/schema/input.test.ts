@@ -135,6 +135,16 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>She left at dawn.</p>',
     ],
     [
+      'a word processor that shows "***" as a line',
+      `<div style='mso-element:para-border-div;border:none;border-bottom:solid windowtext 1.0pt;mso-border-bottom-alt:solid windowtext .5pt'>
+<p class=MsoNormal style='border:none;mso-border-bottom-alt:solid windowtext .5pt;padding:0cm'>One</p></div>
+<div style='mso-element:para-border-div;border:none;border-bottom:dotted windowtext 3.0pt;padding:0cm 0cm 1.0pt 0cm'>
+<p class=MsoNormal style='border:none;mso-border-bottom-alt:dotted windowtext 3.0pt;padding:0cm'>She left.<o:p></o:p></p>
+</div>
+<p class=MsoNormal>At noon, it rained.<o:p></o:p></p>`,
+      '<p>One</p><p>She left.</p><p data-scene-break="true" data-scene-break-style="asterisk" class="editor-scene-break editor-scene-break--asterisk">* * *</p><p>At noon, it rained.</p>',
+    ],
+    [
       'a web page',
       `<meta charset='utf-8'><h2 id="x" class="t" style="text-align: left">The <a href="/wiki/Coast" title="Coast">coast</a></h2>
 <script>alert(1)</script><div><p onclick="alert(1)">See <a class="e" href="https://example.com/a?b=1" title="t">there</a><sup><a href="#note">[1]</a></sup></p><img src="https://example.com/track.gif" onerror="alert(1)"></div>`,

@@ -104,6 +104,7 @@ function cleanPastedHtml(html: string): string {
     while (words.lastChild?.nodeName === 'BR') words.after(words.lastChild);
     if (!words.firstChild) words.remove();
   }
+  restoreSceneBreaks(body);
   separateBlocks(body);
   for (const paragraph of body.querySelectorAll('p')) {
     if (!paragraph.textContent?.trim() && !paragraph.querySelector('img')) paragraph.replaceChildren();
@@ -119,6 +120,18 @@ function cleanPastedHtml(html: string): string {
   buildWordLists(body);
   wrapLooseText(body);
   return body.innerHTML;
+}
+
+/** The line that Word makes of "***" or "---" is a border below the paragraph above. One that is set by hand is thinner. */
+const TYPED_LINE = /border:none;\s*mso-border-bottom-alt:(?:dotted\s+\w+\s+3\.0|[\w-]+\s+\w+\s+\.75)pt/;
+
+function restoreSceneBreaks(body: HTMLElement): void {
+  for (const above of body.querySelectorAll('p[style*="mso-border-bottom-alt"]:last-child')) {
+    if (!TYPED_LINE.test(above.getAttribute('style') ?? '')) continue;
+    const sceneBreak = body.ownerDocument.createElement('p');
+    sceneBreak.textContent = getEditorSceneBreakText('asterisk');
+    above.after(sceneBreak);
+  }
 }
 
 /** Turns line breaks between paragraphs into empty paragraphs, and table cells into blocks, so that they stay apart. */
