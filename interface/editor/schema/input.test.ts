@@ -145,6 +145,15 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>One</p><p>She left.</p><p data-scene-break="true" data-scene-break-style="asterisk" class="editor-scene-break editor-scene-break--asterisk">* * *</p><p>At noon, it rained.</p>',
     ],
     [
+      'a word processor, with a drop cap',
+      `<p class=MsoNormal>One</p>
+<div style='mso-element:dropcap-dropped;mso-element-linespan:3'><table cellspacing=0 align=left><tr><td valign=top>
+<p class=MsoNormal style='line-height:41.35pt;mso-element:dropcap-dropped;mso-element-linespan:3'><i><span style='font-size:55.0pt'>O<o:p></o:p></span></i></p>
+</td></tr></table></div>
+<p class=MsoNormal><i>nce</i> upon a time<o:p></o:p></p>`,
+      '<p>One</p><p><em>Once</em> upon a time</p>',
+    ],
+    [
       'a web page',
       `<meta charset='utf-8'><h2 id="x" class="t" style="text-align: left">The <a href="/wiki/Coast" title="Coast">coast</a></h2>
 <script>alert(1)</script><div><p onclick="alert(1)">See <a class="e" href="https://example.com/a?b=1" title="t">there</a><sup><a href="#note">[1]</a></sup></p><img src="https://example.com/track.gif" onerror="alert(1)"></div>`,

@@ -105,6 +105,7 @@ function cleanPastedHtml(html: string): string {
     if (!words.firstChild) words.remove();
   }
   restoreSceneBreaks(body);
+  joinDropCaps(body);
   separateBlocks(body);
   for (const paragraph of body.querySelectorAll('p')) {
     if (!paragraph.textContent?.trim() && !paragraph.querySelector('img')) paragraph.replaceChildren();
@@ -132,6 +133,17 @@ function restoreSceneBreaks(body: HTMLElement): void {
     sceneBreak.textContent = getEditorSceneBreakText('asterisk');
     above.after(sceneBreak);
   }
+}
+
+/** Word puts the first letter of a chapter, as a drop cap, into a paragraph of its own before the rest of its word. */
+function joinDropCaps(body: HTMLElement): void {
+  const paragraphs = [...body.querySelectorAll('p')];
+  paragraphs.forEach((letter, at) => {
+    const rest = paragraphs[at + 1];
+    if (!rest || !letter.closest('[style*="mso-element:dropcap"]')) return;
+    rest.prepend(...letter.childNodes);
+    letter.remove();
+  });
 }
 
 /** Turns line breaks between paragraphs into empty paragraphs, and table cells into blocks, so that they stay apart. */
