@@ -154,6 +154,28 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>One</p><p><em>Once</em> upon a time</p>',
     ],
     [
+      'a word processor that has made lists of a dialogue and of the names of chapters',
+      [
+        ['-', 'Where?'],
+        ['–', 'Out.'],
+        ['1.', 'Ebb'],
+        ['', 'On.'],
+        ['2.', 'Neap'],
+        ['2.1', 'Spring', 2],
+        ['Chapter 3', 'Flood'],
+        ['·', 'ink'],
+        ['–', 'black', 2],
+      ]
+        .map(([label, words, level = 1]) =>
+          label
+            ? `<p class=MsoListParagraph style='mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>${label}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>${words}<o:p></o:p></p>`
+            : `<p class=MsoNormal>${words}</p>`,
+        )
+        .join('\n'),
+      '<p>- Where?</p><p>– Out.</p><ol><li><p>Ebb</p></li></ol><p>On.</p><ol start="2"><li><p>Neap</p><ol><li><p>Spring</p></li></ol></li></ol>' +
+        '<p>Chapter 3 Flood</p><ul><li><p>ink</p><ul><li><p>black</p></li></ul></li></ul>',
+    ],
+    [
       'a web page',
       `<meta charset='utf-8'><h2 id="x" class="t" style="text-align: left">The <a href="/wiki/Coast" title="Coast">coast</a></h2>
 <script>alert(1)</script><div><p onclick="alert(1)">See <a class="e" href="https://example.com/a?b=1" title="t">there</a><sup><a href="#note">[1]</a></sup></p><img src="https://example.com/track.gif" onerror="alert(1)"></div>`,

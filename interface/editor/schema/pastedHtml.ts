@@ -184,6 +184,9 @@ function wrapLooseText(body: HTMLElement): void {
   }
 }
 
+/** Matches "2.", "(b)" and "1.2", whose last number counts the items of an inner list. */
+const LIST_NUMBER = /^\(?(?:\d+\.)*(?:(\d+)|[a-z]+(?=[.)]))[.)]?$/i;
+
 /** Word writes lists as paragraphs, with the bullet or number as text. Turns them into real lists. */
 export function buildWordLists(body: HTMLElement): void {
   const items = [...body.querySelectorAll<HTMLElement>('p[style*="mso-list"]')];
@@ -191,10 +194,18 @@ export function buildWordLists(body: HTMLElement): void {
     const level = Number(/mso-list:[^;:]*level(\d+)/.exec(item.getAttribute('style') ?? '')?.[1] ?? 0);
     const marker = item.querySelector('[style*="mso-list:Ignore"], [style*="mso-list: Ignore"]');
     if (!level || !marker) continue;
-    const type = /^\s*\(?(\d+|[a-z]+)[.)]/i.test(marker.textContent ?? '') ? 'ol' : 'ul';
+    const label = marker.textContent?.trim() ?? '';
+    const number = LIST_NUMBER.exec(label);
+    // No list could show the dash of a dialogue, or a name such as "Chapter 1". They stay in the text.
+    if (!number && (label.length > 1 || (level === 1 && /[-‐–—―]/.test(label)))) {
+      marker.replaceWith(`${label} `);
+      continue;
+    }
     marker.remove();
     const entry = body.ownerDocument.createElement('li');
-    listBefore(item, type, level).append(entry);
+    const list = listBefore(item, number ? 'ol' : 'ul', level);
+    if (number?.[1] && !list.firstChild) list.setAttribute('start', number[1]);
+    list.append(entry);
     entry.append(item);
   }
 }
