@@ -230,6 +230,12 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     );
   });
 
+  test('without formatting keeps the lines of a poem from a word processor', () => {
+    const editor = editorWith('');
+    editor.view.pasteText('The sea\vis wide.\r\nIt is\u2028grey.', new Event('paste') as ClipboardEvent);
+    expect(serializeRichTextHtml(editor)).toBe('<p>The sea<br>is wide.</p><p>It is<br>grey.</p>');
+  });
+
   const STARS =
     '<p data-scene-break="true" data-scene-break-style="asterisk" class="editor-scene-break editor-scene-break--asterisk">* * *</p>';
   test.each([

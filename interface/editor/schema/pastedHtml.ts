@@ -11,6 +11,7 @@ import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { leastSceneGap, raiseNumber } from '../../../shared/text/plainText';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
+import { breakLines } from '../document/writeHtml';
 import { isWholeSceneBreak } from './sceneBreakKeys';
 
 export const BLOCKS =
@@ -39,11 +40,16 @@ function parsePlainText(pasted: string, $context: ResolvedPos): Slice {
   const { schema } = $context.doc.type;
   const text = pasted.replace(/\r\n?/g, '\n');
   const least = leastSceneGap((text.match(/\n+/g) ?? []).map((gap) => gap.length));
-  const lines = text.replace(/\n+/g, (gap) => (gap.length < least ? '\n' : '\n\n')).split('\n');
+  const lines = text
+    .replace(/\n+/g, (gap) => (gap.length < least ? '\n' : '\n\n'))
+    .split('\n')
+    // Word ends a line within a paragraph with "\v", and programs for macOS with "\u2028".
+    .map((line) => line.replace(/[\v\u2028]/g, '\n'));
   const paragraphs = lines.map((line) =>
     schema.node('paragraph', null, line ? schema.text(line, $context.marks()) : []),
   );
   const html = DOMSerializer.fromSchema(schema).serializeFragment(Fragment.from(paragraphs));
+  breakLines(html);
   return DocumentParser.fromSchema(schema).parseSlice(html, { preserveWhitespace: true, context: $context });
 }
 
