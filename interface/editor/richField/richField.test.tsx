@@ -281,6 +281,9 @@ test('pasted text brings only what a field may hold, and keeps its blanks when i
   await paste('<span style="font-style:italic">The Ebb</span> <span style="font-weight:700">sank.</span>');
   expect(biography.value).toBe('<p><em>The Ebb</em> <strong>sank.</strong></p>');
   await act(async () => void surface().editor.commands.clearContent(true));
+  await paste('The tide<span data-stringify-type="paragraph-break" style="display: block"></span>is out.');
+  expect(biography.value).toBe('<p>The tide<br><br>is out.</p>');
+  await act(async () => void surface().editor.commands.clearContent(true));
   const wordItem = (level: number, sign: string, text: string) =>
     `<p style="mso-list:l0 level${level} lfo1"><span style="mso-list:Ignore">${sign}&nbsp; </span>${text}</p>`;
   await paste(wordItem(1, '·', 'tall') + wordItem(2, 'o', 'thin'));

@@ -207,6 +207,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>The tide<br>is out.<br><br><em>Anna</em></p>',
     ],
     [
+      'a chat that parts paragraphs by its style',
+      '<div>The tide<span data-stringify-type="paragraph-break" style="display: block"></span>is out.</div>',
+      '<p>The tide<br><br>is out.</p>',
+    ],
+    [
       'a page with text beside its headings',
       '<h2>Cast</h2><b>Anna</b><span> </span><i>the cook</i><h2>Place</h2><span>A</span> <span>harbour</span><center>One</center><center>Two</center>',
       '<h2>Cast</h2><p><strong>Anna</strong> <em>the cook</em></p><h2>Place</h2><p>A harbour</p><p>One</p><p>Two</p>',

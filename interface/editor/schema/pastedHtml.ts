@@ -99,6 +99,7 @@ function cleanPastedHtml(html: string): string {
   // The lines of some chats' messages are parted by line feeds, which ProseMirror keeps only with the other style.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="break-spaces"]'))
     text.style.whiteSpace = 'pre-wrap';
+  breakSlackParagraphs(body);
   // ProseMirror would take these for blocks, and drop a line break at their end.
   for (const words of body.querySelectorAll('font, small, big, mark')) {
     const span = body.ownerDocument.createElement('span');
@@ -127,6 +128,12 @@ function cleanPastedHtml(html: string): string {
   buildWordLists(body);
   wrapLooseText(body);
   return body.innerHTML;
+}
+
+/** Slack parts the paragraphs of a message by empty elements, which only their style makes visible. */
+export function breakSlackParagraphs(body: HTMLElement): void {
+  for (const gap of body.querySelectorAll('[data-stringify-type="paragraph-break"]'))
+    gap.outerHTML = '<br><br>';
 }
 
 /** The line that Word makes of "***" or "---" is a border below the paragraph above. One that is set by hand is thinner. */
