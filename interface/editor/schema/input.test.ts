@@ -168,7 +168,7 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       ]
         .map(([label, words, level = 1]) =>
           label
-            ? `<p class=MsoListParagraph style='mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>${label}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>${words}<o:p></o:p></p>`
+            ? `<p class=MsoListParagraph style='text-align:justify;mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>${label}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>${words}<o:p></o:p></p>`
             : `<p class=MsoNormal>${words}</p>`,
         )
         .join('\n'),

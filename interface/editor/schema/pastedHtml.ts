@@ -89,6 +89,7 @@ function clearPart(block: Node): Node {
 function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  buildWordLists(body); // first, because a browser drops Word's own styles when another one is changed
   for (const raised of body.querySelectorAll('sup, sup *, [style*="vertical-align:super"]')) {
     if (!raised.firstElementChild) raised.textContent = raiseNumber(raised.textContent ?? '');
   }
@@ -125,7 +126,6 @@ function cleanPastedHtml(html: string): string {
     const align = block.style.textAlign || block.getAttribute('align')?.toLowerCase();
     block.style.textAlign = align === 'center' || align === 'right' ? align : '';
   }
-  buildWordLists(body);
   wrapLooseText(body);
   return body.innerHTML;
 }
