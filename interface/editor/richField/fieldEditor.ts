@@ -6,7 +6,8 @@ import { loadHtml, readHtml } from '../document/readHtml';
 import { breakLines, serializeRichTextHtml } from '../document/writeHtml';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';
 import { EntityRichMentionMark } from '../schema/entityMention';
-import { BLOCKS, breakSlackParagraphs, buildWordLists, isBlock } from '../schema/pastedHtml';
+import { convertForeignHtml } from '../schema/foreignHtml';
+import { BLOCKS, isBlock } from '../schema/pastedHtml';
 
 export type RichTextInputFormat = 'html' | 'plain';
 
@@ -43,8 +44,7 @@ export function cleanPastedField(html: string, clean = canonicalEntityRichHtml):
 /** Puts lines in paragraphs if their block element will be removed, such as a mail's `div` or a table's cell. */
 function separateLines(html: string, clean: (html: string) => string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
-  breakSlackParagraphs(body);
-  buildWordLists(body); // before the styles are removed by which it finds them
+  convertForeignHtml(body);
   // What is copied from a document on the web lies in a `b` that isn't bold, but only according to its style.
   for (const wrapper of body.querySelectorAll('b'))
     if (wrapper.style.fontWeight === 'normal') wrapper.replaceWith(...wrapper.childNodes);
