@@ -55,8 +55,26 @@ function keepUndoInField(): void {
   );
 }
 
+/**
+ * A key that is held with Ctrl repeats, and goes on when Ctrl is released first. After Ctrl+Z, it would write a "z", and
+ * nothing could be redone any more.
+ */
+function keepHeldShortcutsFromWriting(): void {
+  let shortcut: string | null = null;
+  addEventListener(
+    'keydown',
+    (event) => {
+      const hasModifier = event.ctrlKey || event.metaKey;
+      if (!event.repeat) shortcut = hasModifier ? event.code : null;
+      else if (!hasModifier && event.code === shortcut && event.key.length === 1) event.preventDefault();
+    },
+    true,
+  );
+}
+
 export function swallowBrowserKeys(isMac: boolean): void {
   keepUndoInField();
+  keepHeldShortcutsFromWriting();
   // In the capture phase: a view that stops the event would otherwise let the browser have the key.
   addEventListener('keydown', (event) => !mayReachBrowser(event, isMac) && keepFromBrowser(event), true);
 }

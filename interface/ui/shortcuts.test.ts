@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { mayReachBrowser } from '../bridge/browserKeys';
+import { mayReachBrowser, swallowBrowserKeys } from '../bridge/browserKeys';
 import { isFindShortcut, isSearchShortcut } from './shortcuts';
 
 /** Parses "Ctrl+Shift+φ(KeyF)": modifiers, the typed letter, and for other layouts the physical key. */
@@ -58,3 +58,19 @@ test.each([
 ])('%s on %s may reach the browser: %s', (keys, platform, expected) =>
   expect(mayReachBrowser(pressed(keys), platform === 'darwin')).toBe(expected),
 );
+
+test('a held shortcut writes nothing once Ctrl is released, but other keys do', () => {
+  swallowBrowserKeys(false);
+  const writes = (key: string, init: KeyboardEventInit = {}) =>
+    window.dispatchEvent(
+      new KeyboardEvent('keydown', { key, code: `Key${key.toUpperCase()}`, cancelable: true, ...init }),
+    );
+  writes('z', { ctrlKey: true });
+  writes('z', { ctrlKey: true, repeat: true });
+  expect(writes('z', { repeat: true })).toBe(false);
+  expect(writes('Backspace', { code: 'Backspace', ctrlKey: true })).toBe(true);
+  expect(writes('Backspace', { code: 'Backspace', repeat: true })).toBe(true);
+  expect(writes('z')).toBe(true);
+  expect(writes('z', { repeat: true })).toBe(true);
+  for (const repeat of [false, true]) expect(writes('z', { code: '', repeat })).toBe(true); // on-screen keyboards
+});
