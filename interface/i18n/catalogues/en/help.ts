@@ -138,7 +138,7 @@ export const enHelp = {
     },
     moveComputer: {
       question: 'How do I move to a new computer?',
-      answer: `Create a backup in Settings → Backups & Data and choose Copy to folder to put it on a drive you can take along. Install ${APP_NAME} on the new computer, then choose Restore workspace backup in the same place.`,
+      answer: `Create a backup in Settings → Backups & Data and choose Copy to folder to put it on a drive you can take along. A backup holds one workspace: if you have several, do this in each of them. Install ${APP_NAME} on the new computer, then choose Restore workspace backup in the same place. It replaces the open workspace, so create a new one before you restore the next backup.`,
     },
     upload: {
       question: 'Is my work uploaded anywhere?',
@@ -161,7 +161,8 @@ export const enHelp = {
     },
     whereStored: {
       question: 'Where is my work stored?',
-      answer: 'In a workspace folder on your own computer. Settings → Backups & Data lists your workspaces.',
+      answer:
+        'In a workspace folder on your own computer. Settings → Backups & Data lists your workspaces. Their folders are usually hidden, and missing in a copy of your documents: before you reinstall the system, copy a backup of each workspace to another drive.',
     },
     backups: {
       question: 'How often should I back up?',
