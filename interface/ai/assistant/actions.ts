@@ -87,13 +87,15 @@ export async function adaptPost(assistant: Assistant, platform: BlogPlatform): P
   if (!document) return;
   await assistant.request(t('ai.assistant.blogStyleError', { provider }), async () => {
     const prompt = buildBlogPlatformStylePrompt(document, platform, styleProfile, bookScope);
-    const text = await generate(prompt);
+    const { text, isCutOff } = await generate(prompt);
     const title = t(`ai.assistant.${platform}Style`);
     return {
       answer: {
         ...{ title, text, origin, madeFrom: [document.content] },
-        ...{ action: 'replace-post', source: 'blog-style' },
+        // In place of the post, an answer without its end would delete the end of the post.
+        ...{ action: isCutOff ? null : 'replace-post', source: 'blog-style' },
       },
+      error: isCutOff ? t('ai.assistant.postCutOff') : null,
     };
   });
 }

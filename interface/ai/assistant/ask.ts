@@ -1,5 +1,6 @@
 /** Sends the author's questions to the AI model with their context, and shows the answers. */
 import { buildItemAIContext, withItemContext } from '../../../shared/ai/itemContext';
+import type { AIGenerateResult } from '../../../shared/records';
 import { readDraft, writeDraft } from '../../session/drafts';
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
 import { selectRelevantAIMemories } from '../memory';
@@ -13,10 +14,10 @@ import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from '
 const SEARCHED_CHARACTERS = 4000;
 
 /** Throws if the answer is blank: reasoning models return nothing when they have used up their tokens. */
-export async function generate(prompt: string): Promise<string> {
-  const { text } = await window.lorewick.ai.generateText({ prompt });
-  if (text.trim() === '') throw new Error('The answer is blank.');
-  return text;
+export async function generate(prompt: string): Promise<AIGenerateResult> {
+  const answer = await window.lorewick.ai.generateText({ prompt });
+  if (answer.text.trim() === '') throw new Error('The answer is blank.');
+  return answer;
 }
 
 /** Sends the prompt with the story items that `query` mentions. Returns undefined if the request is outdated. */
@@ -33,7 +34,7 @@ export async function generateWithItems(
     items = buildItemAIContext(ofBook, bookScope, [], query);
   }
   if (!isWanted()) return undefined;
-  return generate(withItemContext(prompt, items));
+  return (await generate(withItemContext(prompt, items))).text;
 }
 
 /** Sends the typed question, or one of the coach's ready-made questions. */

@@ -12,7 +12,7 @@ import { AIAssistantPanel, type AIAssistantPanelProps } from './AssistantPanel';
 
 interface Asked {
   prompt: string;
-  answer(text: string): void;
+  answer(text: string, isCutOff?: boolean): void;
   fail(): void;
 }
 
@@ -51,7 +51,7 @@ beforeEach(() => {
         new Promise<never>((resolve, reject) => {
           asked.push({
             prompt,
-            answer: (text) => resolve({ text } as never),
+            answer: (text, isCutOff) => resolve({ text, isCutOff } as never),
             fail: () => reject(new Error('no')),
           });
         }),
@@ -259,6 +259,16 @@ test('a post is replaced by what was made from it, unless it has changed', async
   expect(shows('This post has changed since the request.')).toBe(true);
   await click(button('Replace post'));
   expect(shows('Could not save changes. Your draft is still in the editor.')).toBe(true);
+});
+
+test('what was made from a post is shown, but does not replace it, if its end is missing', async () => {
+  const post = () => panel('ferries', { activeBookId: null });
+  await drawPage(post());
+  await click(button('Medium style'));
+  asked[0]?.answer('Nobody waves', true);
+  await redraw(post());
+  expect(cards()).toEqual(['Medium styleNobody wavesCopy']);
+  expect(shows('The end is missing, because the post is too long for one answer.')).toBe(true);
 });
 
 test('a chapter without a name is offered one, beside whatever else is asked', async () => {

@@ -100,6 +100,7 @@ export const enAi = {
       '{provider} could not adapt this post. Check Settings and make sure the model is running.',
     insertIntoChapter: 'Insert into Chapter',
     replacePost: 'Replace post',
+    postCutOff: 'The end is missing, because the post is too long for one answer.',
     postChanged: 'This post has changed since the request. Ask again to keep what you wrote.',
     chapterMetadataTitle: 'Name this chapter',
     chapterMetadataHint: 'Add a title and short description so the chapter is easier to find.',
