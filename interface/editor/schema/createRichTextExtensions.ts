@@ -36,6 +36,8 @@ export const getRichTextCapabilities = (preset: RichTextPreset): RichTextCapabil
 export const StoredLink = Link.extend({ addAttributes: () => ({ href: { default: null } }) }).configure({
   openOnClick: false,
   autolink: false,
+  // For pasted text. "the door.It was dark" lacks a space: it isn't a link to an Italian domain.
+  shouldAutoLink: (address) => /^(?:https?:|mailto:|www\.)|@/i.test(address),
   isAllowedUri: (address) => normalizeEditorLinkHref(address) !== null,
   HTMLAttributes: { target: '_blank', rel: 'noopener noreferrer', class: null },
 });

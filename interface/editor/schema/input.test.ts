@@ -253,6 +253,14 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     expect(paste(editor, '<p>One</p><p>Two</p>')).toBe(`${block}<p>One</p><p>Two</p><p>On.</p>`);
   });
 
+  test('links addresses, but not sentences without a space between them', () => {
+    const pasted = paste(editorWith(''), '<p>She was gone.It rained. www.a.org b@c.org https://d.org</p>');
+    expect(pasted).toContain('<p>She was gone.It rained. <a');
+    expect(pasted.match(/href="[^"]*/g)).toEqual(
+      ['http://www.a.org', 'mailto:b@c.org', 'https://d.org'].map((address) => `href="${address}`),
+    );
+  });
+
   test.each([
     ['5 * 3 * 2', '<p>5 * 3 * 2</p>'],
     ['Name: __ Date: __', '<p>Name: __ Date: __</p>'],
