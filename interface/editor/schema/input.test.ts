@@ -176,6 +176,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
         '<p>Chapter 3 Flood</p><ul><li><p>ink</p><ul><li><p>black</p></li></ul></li></ul>',
     ],
     [
+      'a manuscript whose italics are underlined',
+      '<p>She <u>knew</u> <span style="font-size:11pt;text-decoration:underline;">it</span>, <a href="https://a.org"><u>see</u></a>.</p>',
+      '<p>She <em>knew</em> <em>it</em>, <a target="_blank" rel="noopener noreferrer" href="https://a.org">see</a>.</p>',
+    ],
+    [
       'a web page',
       `<meta charset='utf-8'><h2 id="x" class="t" style="text-align: left">The <a href="/wiki/Coast" title="Coast">coast</a></h2>
 <script>alert(1)</script><div><p onclick="alert(1)">See <a class="e" href="https://example.com/a?b=1" title="t">there</a><sup><a href="#note">[1]</a></sup></p><img src="https://example.com/track.gif" onerror="alert(1)"></div>`,

@@ -101,6 +101,13 @@ function cleanPastedHtml(html: string): string {
     span.append(...words.childNodes);
     words.replaceWith(span);
   }
+  // The editor has no underlined text, and manuscripts mean italics by it.
+  for (const words of body.querySelectorAll('u, [style*="text-decoration:underline"]')) {
+    if (words.closest('a')) continue;
+    const italics = body.ownerDocument.createElement('em');
+    italics.append(...words.childNodes);
+    words.append(italics);
+  }
   for (const words of [...body.querySelectorAll('span')].reverse()) {
     while (words.lastChild?.nodeName === 'BR') words.after(words.lastChild);
     if (!words.firstChild) words.remove();
