@@ -96,9 +96,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
           </div>
           <TimelineFilters {...{ filter, events, documents }} onChange={setFilter} />
           {visible.length === 0 ? (
-            <EmptyState icon={Clock}>
-              {text(drawn.search || drawn.importance ? 'emptyList' : 'noneYet')}
-            </EmptyState>
+            <EmptyState icon={Clock}>{text(events.length > 0 ? 'emptyList' : 'noneYet')}</EmptyState>
           ) : (
             <TimelineList
               events={visible}

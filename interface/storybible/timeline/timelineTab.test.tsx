@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import type { TimelineEventRecord, TimelineEventSaveInput } from '../../../shared/records';
+import { forgetStoryLists } from '../../session/storyLists';
 import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { TimelineTab } from './TimelineTab';
 
@@ -44,4 +45,29 @@ test('exports also what was typed last', async () => {
   const file = new FileReader();
   file.readAsText(createObjectURL.mock.lastCall?.[0] as Blob);
   await vi.waitFor(() => expect(file.result).toContain('The ferry is lost'));
+});
+
+test('says that there are no events yet only if no book has any', async () => {
+  const stored: Partial<TimelineEventRecord>[] = [];
+  const none = { list: async () => [], listProject: async () => [] };
+  Object.assign(window, {
+    lorewick: { timeline: { list: async () => [...stored] }, media: none, links: none },
+  });
+  const page = (
+    <TimelineTab
+      {...{ projectId: 'p', manuscriptId: 'salt', documents: [] }}
+      {...{ focusEntityId: null, entityLinksEnabled: false }}
+      onEntityFocusHandled={() => {}}
+      onLinkNavigate={async () => {}}
+      onOpenDocument={() => {}}
+      onOpenGraph={() => {}}
+    />
+  );
+  forgetStoryLists();
+  await drawPage(page);
+  expect(document.body.textContent).toContain('No events yet.');
+  await drawPage(null);
+  stored.push({ id: 'fire', projectId: 'p', title: 'Fire', manuscriptId: 'tide', imageMediaId: null });
+  await drawPage(page);
+  expect(document.body.textContent).toContain('No events match.');
 });
