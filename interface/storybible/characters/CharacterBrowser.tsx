@@ -6,6 +6,7 @@ import { Button, EmptyState, IconButton, PageHead } from '../../ui';
 import { CharacterFilters } from './CharacterFilters';
 import { CharacterCard, CharacterRow } from './CharacterListItems';
 import {
+  ALL_CHARACTERS,
   CHARACTER_PAGE_SIZE,
   type CharacterBrowsing,
   filterCharacterWorkspace,
@@ -108,9 +109,16 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           title={text('workspaceTitle')}
           icon={Users}
           action={
-            <Button icon={Plus} onClick={screen.add}>
-              {text('addFirst')}
-            </Button>
+            <>
+              <Button icon={Plus} onClick={screen.add}>
+                {text('addFirst')}
+              </Button>
+              {characters.length > 0 && (
+                <Button onClick={() => browse(ALL_CHARACTERS)}>
+                  {text('loadMore', { count: characters.length })}
+                </Button>
+              )}
+            </>
           }
         >
           {text('emptyWorkspace')}

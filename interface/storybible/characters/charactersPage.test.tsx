@@ -81,6 +81,13 @@ test('A long list grows by pages, and a search resets it to the first', async ()
   expect(cards()).toHaveLength(120);
 });
 
+test('Whoever comes from a book without people of its own finds those that all books share', async () => {
+  stored = [person('Oriel')];
+  await drawPage(page({ entryContext: 'book' }));
+  await click(button('Show 1 more'));
+  expect(cards()).toEqual(['Oriel']);
+});
+
 test('Whoever comes from a book sees its people, and makes new ones for it', async () => {
   await drawPage(page({ entryContext: 'book' }));
   expect(cards()).toEqual(['Ysa']);

@@ -10,16 +10,24 @@ import { type LocationsScreen, type LocationsState, PAGE_SIZE, toggleSetValue } 
 import { countImmediateChildren, getLocationBreadcrumb } from './tree';
 import type { LocationLists } from './useLocationLists';
 
-function EmptyLocations({ onAdd }: { onAdd(): void }) {
+function EmptyLocations({ screen, lists }: Pick<LocationRowsProps, 'screen' | 'lists'>) {
   const t = useTranslation();
+  const count = lists.locations.length;
   return (
     <EmptyState
       title={t('storyBible.locations.noLocationsYet')}
       icon={MapPin}
       action={
-        <Button icon={Plus} onClick={onAdd}>
-          {t('storyBible.locations.addLocation')}
-        </Button>
+        <>
+          <Button icon={Plus} onClick={() => screen.openCreate()}>
+            {t('storyBible.locations.addLocation')}
+          </Button>
+          {count > 0 && (
+            <Button onClick={() => screen.filterByBook('all')}>
+              {t('storyBible.characters.loadMore', { count })}
+            </Button>
+          )}
+        </>
       }
     >
       {t('storyBible.locations.noLocationsHint')}
@@ -54,7 +62,7 @@ export function LocationRows({ screen, state, lists, onRetry }: LocationRowsProp
         </Button>
       </StatusCallout>
     );
-  if (scopedLocations.length === 0) return <EmptyLocations onAdd={() => screen.openCreate()} />;
+  if (scopedLocations.length === 0) return <EmptyLocations {...{ screen, lists }} />;
   if (displayedRows.length === 0)
     return <p className={styles.none}>{t('storyBible.locations.noSearchResults')}</p>;
 

@@ -60,7 +60,9 @@ export function LocationsTab(properties: LocationsTabProperties) {
   const { draft } = session;
   const withBooks = entryContext === 'global';
   const shared = { screen, state, lists, manuscripts };
-  const deleted = locationIndex(lists.locations).get(state.deleteLocationId ?? '');
+  const known = locationIndex(lists.locations);
+  const deleted = known.get(state.deleteLocationId ?? '');
+  const parent = known.get(state.addDialog.parentId ?? '');
   return (
     <div className={styles.area}>
       <div className={styles.panes} data-collapsed={state.hierarchyCollapsed || undefined}>
@@ -79,7 +81,8 @@ export function LocationsTab(properties: LocationsTabProperties) {
       <LocationDialog
         open={state.addDialog.open}
         projectId={projectId}
-        fixedManuscriptId={withBooks ? undefined : activeBookId}
+        // A sub-location needs its parent's book, and the page of one book may show the locations of all books too.
+        fixedManuscriptId={withBooks ? undefined : parent ? parent.manuscriptId : activeBookId}
         defaultManuscriptId={resolveLocationCreateScope(
           state.bookFilter,
           lists.selectedLocation?.manuscriptId ?? null,
