@@ -11,6 +11,7 @@ test.each([
   ['a key that only the list of shortcuts names', 'en', 'ESC', ['shortcuts']],
   ['a model from the table', 'en', 'qwen3.5:4b', ['ollama']],
   ['words that stand apart, in any order', 'en', 'laptops GEMMA4', ['ollama']],
+  ['how something lost comes back', 'en', 'lost paragraph', ['workspaces', 'backups']],
   ['one word too many', 'en', 'laptops gemma4 dragon', []],
   ['Greek capitals, whose last sigma is an ordinary one', 'el', 'ΟΡΘΟΓΡΑΦΙΚΟ ΥΠΟΛΟΓΙΣΤΕΣ', ['privacy']],
   ['an accent that the text lacks', 'en', 'bookérly', ['book-formatting']],
