@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ownApplication } from './application';
 import { PIXEL, temporaryFolder } from './launch';
+import { showsCaret } from './writing';
 
 test('references are written and found, files and images come in, and what was deleted comes back', async () => {
   const { application, host } = await ownApplication();
@@ -48,6 +49,8 @@ test('references are written and found, files and images come in, and what was d
   // With an unsaved change, neither another page opens nor the window closes.
   await page.locator('.reference-rich-surface').click({ offset: { x: 300, y: 60 } });
   await page.keyboard.type(' twice');
+  await page.keyboard.type('\n'.repeat(40)); // the end of a long text stays above the bar with "Save"
+  await showsCaret(page);
   await press('Media');
   await application.pressClose();
   await press('Continue editing');

@@ -21,6 +21,15 @@ export async function enterText(page: Page): Promise<void> {
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 30)));
 }
 
+/** Waits until the caret's paragraph, which has one line, is visible and not covered by a bar. */
+export const showsCaret = (page: Page) =>
+  page.waitForFunction(() => {
+    const node = getSelection()?.focusNode;
+    const line = node instanceof Element ? node : node?.parentElement;
+    const { left = 0, top = 0, height = 0 } = line?.getBoundingClientRect() ?? {};
+    return line?.contains(document.elementFromPoint(left + 2, top + height / 2));
+  });
+
 /** Opens a document with the search. */
 export async function openDocument(page: Page, title: string): Promise<void> {
   await page.waitForSelector('header input');

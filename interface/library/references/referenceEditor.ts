@@ -5,6 +5,7 @@ import { escapeText } from '../../../shared/text/htmlFragment';
 import { loadHtml } from '../../editor/document/readHtml';
 import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import { cleanPastedField } from '../../editor/richField/fieldEditor';
+import { CaretMargins } from '../../editor/schema/caretMargins';
 import { CaretParagraph } from '../../editor/schema/caretParagraph';
 import { StoredLink, StoredOrderedList } from '../../editor/schema/createRichTextExtensions';
 import { DragToOtherField } from '../../editor/schema/dragToOtherField';
@@ -40,6 +41,7 @@ export const createReferenceEditor = (): Editor =>
       StoredLink.configure({ linkOnPaste: false }),
       ReferenceEntityMentionMark,
       EscapeKey,
+      CaretMargins,
       CaretParagraph,
       DragToOtherField,
       SelectedBlock,
