@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
+import { showsCaret } from './writing';
 
 test('an author makes people, edits them without losing a word, and finds them again', async () => {
   const application = await sharedApplication();
@@ -89,6 +90,8 @@ test('an author makes people, edits them without losing a word, and finds them a
   await shows('Corvin Dace');
   await page.locator('main [contenteditable="true"]').click();
   await page.keyboard.type('\n'.repeat(60)); // far down in a long biography, the buttons stay within reach
+  for (let line = 0; line < 40; line += 1) await page.keyboard.press('ArrowUp');
+  await showsCaret(page);
   await press('Cancel');
   await press('Delete character');
   await answer('Delete character');

@@ -4,6 +4,7 @@ import { richTextInputToHtml } from '../../../shared/text/plainText';
 import { canonicalEntityRichHtml } from '../../../shared/text/richText';
 import { loadHtml, readHtml } from '../document/readHtml';
 import { breakLines, serializeRichTextHtml } from '../document/writeHtml';
+import { CaretMargins } from '../schema/caretMargins';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';
 import { EntityRichMentionMark } from '../schema/entityMention';
 import { convertForeignHtml } from '../schema/foreignHtml';
@@ -16,7 +17,7 @@ export const createFieldEditor = (placeholder: string): Editor =>
     extensions: createRichTextExtensions({
       preset: 'standard',
       placeholder,
-      additionalExtensions: [EntityRichMentionMark],
+      additionalExtensions: [EntityRichMentionMark, CaretMargins],
     }),
   });
 
