@@ -92,6 +92,11 @@ test('an author makes people, edits them without losing a word, and finds them a
   await page.keyboard.type('\n'.repeat(60)); // far down in a long biography, the buttons stay within reach
   for (let line = 0; line < 40; line += 1) await page.keyboard.press('ArrowUp');
   await showsCaret(page);
+  // A field comes back below the bar when the author goes on typing after scrolling away.
+  await page.focus('main textarea');
+  await page.$eval('main', (main) => main.scrollTo(0, main.scrollHeight));
+  await page.keyboard.type('Tall.');
+  await showsCaret(page);
   await press('Cancel');
   await press('Delete character');
   await answer('Delete character');
