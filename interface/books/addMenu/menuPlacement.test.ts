@@ -13,6 +13,7 @@ describe('the add-to-book menu in a window of 1024 by 768', () => {
     ['below it where the estimate does not fit above', 100, 0, { left: 12, width: 240, top: 138 }],
     ['with its measured height', 100, 80, { left: 12, width: 240, bottom: 674 }],
     ['moved up where it fits nowhere', 300, 700, { left: 12, width: 240, top: 60 }],
+    ['moved down where it fits nowhere', 600, 700, { left: 12, width: 240, bottom: 60 }],
   ])('%s', (_, top, height, style) => expect(getMainMenuStyle(place(12, top), height)).toEqual(style));
 
   test.each([

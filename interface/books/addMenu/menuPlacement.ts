@@ -26,8 +26,9 @@ function shouldOpenAbove(anchor: Rectangle, height: number, prefersAbove = true)
 }
 
 function getMainMenuVerticalStyle(anchor: Rectangle, height: number): VerticalStyle {
-  if (shouldOpenAbove(anchor, height)) return { bottom: window.innerHeight - anchor.top + MENU_GAP };
   const lowest = Math.max(VIEWPORT_MARGIN, window.innerHeight - VIEWPORT_MARGIN - height);
+  if (shouldOpenAbove(anchor, height))
+    return { bottom: Math.min(window.innerHeight - anchor.top + MENU_GAP, lowest) };
   return { top: Math.min(anchor.bottom + MENU_GAP, lowest) };
 }
 
