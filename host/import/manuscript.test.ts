@@ -440,9 +440,9 @@ describe('files', () => {
   test('superscript numbers stay apart from the numbers before them', async () => {
     const raised = (text: string) => run(text, '<w:vertAlign w:val="superscript"/>');
     const path = await wordDocument([
-      `${run('In 1914')}${raised('1')}${run(', 10')}${raised('-6')}${run(' of it, on the 4')}${raised('th')}${run('.')}`,
+      `${run('In 1914')}${raised('1')}${run(', 10')}${raised('-6')}${run(' of it, on the 4')}${raised('th')}${run(', she')}${raised(' – ')}${run('he')}${raised('2–4')}`,
     ]);
-    const html = '<p>In 1914¹, 10⁻⁶ of it, on the 4th.</p>';
+    const html = '<p>In 1914¹, 10⁻⁶ of it, on the 4th, she – he²–⁴</p>';
     expect(await docxToHtml(path)).toBe(html);
     expect((await analyzeManuscriptFile(path)).fallbackContent).toBe(html);
   });

@@ -24,7 +24,7 @@ export const textToHtml = (text: string): string =>
 /** Writes a superscript number in raised digits. Documents have no superscript: "10" and a raised "6" would be "106". */
 export const raiseNumber = (text: string): string =>
   /^[-−–, \d]+$/.test(text)
-    ? text.replace(/[-−–]/g, '⁻').replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'.charAt(Number(digit)))
+    ? text.replace(/^[-−–](?=\d)/, '⁻').replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'.charAt(Number(digit)))
     : text;
 
 /**
