@@ -69,7 +69,11 @@ export function readHeading(
   title: string,
   isHeading: boolean,
 ): Pick<ManuscriptImportItem, 'kind' | 'sectionKind'> | null {
-  const plain = title.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+  // Raised digits are the number of a note: "Chapter 1¹".
+  const plain = title
+    .normalize('NFD')
+    .replace(/[\p{M}⁰¹²³⁴-⁹]/gu, '')
+    .toLowerCase();
   const isNamed = (name: RegExp) =>
     name.test(plain) && (isHeading || TYPED_TITLE.test(plain.replace(name, '')));
   if (isNamed(PART) && !VOLUME.test(plain)) return { kind: 'part' };

@@ -263,7 +263,7 @@ describe('a manuscript becomes', () => {
 
 test.each<[kind: string | undefined, ...titles: string[]]>([
   ['chapter', 'Chapter Eleven', 'CHAPTER TWENTY-ONE: Rain', 'Chapter ninety nine', 'Chapter 7. Rain'],
-  ['chapter', 'Chapter 7.', 'ΚΕΦΑΛΑΙΟ ΣΤ΄.'],
+  ['chapter', 'Chapter 7.', 'ΚΕΦΑΛΑΙΟ ΣΤ΄.', 'Chapter 1¹'],
   ['chapter', 'Κεφάλαιο 1', 'ΚΕΦΑΛΑΙΟ ΔΕΚΑΤΟ ΠΡΩΤΟ', 'Κεφάλαιο ΙΒ΄ — Βροχή', 'Πρώτο κεφάλαιο', '2ο Κεφάλαιο'],
   ['part', 'Part Twelve', 'Μέρος Α', 'Β΄ Μέρος', 'Τρίτο μέρος: Η ακτή', 'Πράξη δεύτερη', 'Βιβλίο είκοσι δύο'],
   ['section', 'Acknowledgments', 'ΕΠΙΛΟΓΟΣ'],
