@@ -39,6 +39,7 @@ export const MarkdownBody = ({ body }: { body: string }) => (
 interface AIResponseCardProps {
   title: string;
   body: string;
+  warning?: string;
   actionLabel?: string;
   onAction?: () => void;
   busy?: boolean;
@@ -49,6 +50,7 @@ interface AIResponseCardProps {
 export function AIResponseCard({
   title,
   body,
+  warning,
   actionLabel,
   onAction,
   busy,
@@ -59,6 +61,7 @@ export function AIResponseCard({
     <article className={styles.card} aria-label={title}>
       <h3>{title}</h3>
       <MarkdownBody body={body} />
+      {warning && <p className={styles.warning}>{warning}</p>}
       {((actionLabel && onAction) || onCopy) && (
         <footer>
           {onCopy && copyLabel && (

@@ -124,6 +124,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
             <AIResponseCard
               title={answer.title}
               body={answer.text}
+              warning={answer.warning}
               busy={isBusy}
               copyLabel={t('ai.assistant.copy')}
               onCopy={() => copy(answer.text)}

@@ -94,8 +94,8 @@ export async function adaptPost(assistant: Assistant, platform: BlogPlatform): P
         ...{ title, text, origin, madeFrom: [document.content] },
         // In place of the post, an answer without its end would delete the end of the post.
         ...{ action: isCutOff ? null : 'replace-post', source: 'blog-style' },
+        warning: isCutOff ? t('ai.assistant.postCutOff') : undefined,
       },
-      error: isCutOff ? t('ai.assistant.postCutOff') : null,
     };
   });
 }

@@ -21,6 +21,8 @@ export interface Answer {
   origin: AIRequestOrigin;
   /** The answer may only replace a post with one of these contents: the one it was made from, or the answer itself. */
   madeFrom?: string[];
+  /** What the author must know before using the answer. */
+  warning?: string;
 }
 
 export interface AssistantState {

@@ -267,8 +267,8 @@ test('what was made from a post is shown, but does not replace it, if its end is
   await click(button('Medium style'));
   asked[0]?.answer('Nobody waves', true);
   await redraw(post());
-  expect(cards()).toEqual(['Medium styleNobody wavesCopy']);
-  expect(shows('The end is missing, because the post is too long for one answer.')).toBe(true);
+  const warning = 'The end is missing, because the post is too long for one answer.';
+  expect(cards()).toEqual([`Medium styleNobody waves${warning}Copy`]);
 });
 
 test('a chapter without a name is offered one, beside whatever else is asked', async () => {
