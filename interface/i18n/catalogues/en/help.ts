@@ -49,7 +49,7 @@ export const enHelp = {
       title: 'Workspaces & backups',
       body: `A workspace is a folder on your computer that holds your books and everything around them. Create, rename, switch and delete workspaces in Settings → Backups & Data, and back them up and restore them there as well. When ${APP_NAME} installs an update by itself, it backs up every workspace first.
 
-Have you lost something? Activity brings back deleted books, chapters, notes and pictures. For anything else, such as a paragraph, a comment or a character, restore an older backup and copy what is missing. Each restore first keeps your work as it was, in a new backup whose name begins with "pre-restore". Restore that one too, and paste.`,
+Have you lost something? Activity brings back deleted pictures and documents, such as books, chapters, notes and posts. For anything else, such as a paragraph, a comment or a character, restore an older backup and copy what is missing. Each restore first keeps your work as it was, in a new backup whose name begins with "pre-restore". Restore that one too, and paste.`,
     },
     updates: {
       title: 'Updates',
