@@ -37,7 +37,7 @@ export const StoredLink = Link.extend({ addAttributes: () => ({ href: { default:
   openOnClick: false,
   autolink: false,
   // For pasted text. "the door.It was dark" lacks a space: it isn't a link to an Italian domain.
-  shouldAutoLink: (address) => /^www\.|[@/]/i.test(address),
+  shouldAutoLink: (address) => /[@/]|\.[a-z]+$/.test(address),
   isAllowedUri: (address) => normalizeEditorLinkHref(address) !== null,
   HTMLAttributes: { target: '_blank', rel: 'noopener noreferrer', class: null },
 });

@@ -259,10 +259,10 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
   });
 
   test('links addresses, but not sentences without a space between them', () => {
-    const pasted = paste(editorWith(''), '<p>She was gone.It rained. www.a.org b@c.org https://d.org</p>');
+    const pasted = paste(editorWith(''), '<p>She was gone.It rained. a.org b@c.org https://d.org</p>');
     expect(pasted).toContain('<p>She was gone.It rained. <a');
     expect(pasted.match(/href="[^"]*/g)).toEqual(
-      ['http://www.a.org', 'mailto:b@c.org', 'https://d.org'].map((address) => `href="${address}`),
+      ['http://a.org', 'mailto:b@c.org', 'https://d.org'].map((address) => `href="${address}`),
     );
   });
 
