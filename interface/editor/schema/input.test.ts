@@ -177,8 +177,8 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     ],
     [
       'a manuscript whose italics are underlined',
-      '<p>She <u>knew</u> <span style="font-size:11pt;text-decoration:underline;">it</span>, <a href="https://a.org"><u>see</u></a>.</p>',
-      '<p>She <em>knew</em> <em>it</em>, <a target="_blank" rel="noopener noreferrer" href="https://a.org">see</a>.</p>',
+      '<p>She <u>knew</u> <span style="font-size:11pt;text-decoration:underline;">it<br></span></p><p><a href="https://a.org"><u>see</u></a></p>',
+      '<p>She <em>knew</em> <em>it</em></p><p><a target="_blank" rel="noopener noreferrer" href="https://a.org">see</a></p>',
     ],
     [
       'a web page',

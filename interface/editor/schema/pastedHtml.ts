@@ -91,13 +91,6 @@ function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   convertForeignHtml(body);
-  // The editor has no underlined text. Manuscripts mean italics by it.
-  for (const words of body.querySelectorAll('u, [style*="text-decoration:underline"]')) {
-    if (words.closest('a') || words.querySelector('a')) continue;
-    const italics = body.ownerDocument.createElement('em');
-    italics.append(...words.childNodes);
-    words.append(italics);
-  }
   // The lines of some chats' messages are parted by line feeds, which ProseMirror keeps only with the other style.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="break-spaces"]'))
     text.style.whiteSpace = 'pre-wrap';
@@ -111,6 +104,13 @@ function cleanPastedHtml(html: string): string {
   for (const words of [...body.querySelectorAll('span')].reverse()) {
     while (words.lastChild?.nodeName === 'BR') words.after(words.lastChild);
     if (!words.firstChild) words.remove();
+  }
+  // The editor has no underlined text. Manuscripts mean italics by it.
+  for (const words of body.querySelectorAll('u, [style*="text-decoration:underline"]')) {
+    if (words.closest('a') || words.querySelector('a')) continue;
+    const italics = body.ownerDocument.createElement('em');
+    italics.append(...words.childNodes);
+    words.append(italics);
   }
   separateBlocks(body);
   for (const paragraph of body.querySelectorAll('p')) {
