@@ -39,11 +39,14 @@ export function configureField(editor: Editor, label: string, isResizable: boole
 /** Removes what a field may not contain, but not `data-pm-slice`: with it, ProseMirror preserves copied spaces. */
 export function cleanPastedField(html: string, clean = canonicalEntityRichHtml): string {
   const [copied = ''] = / data-pm-slice="[^"]*"/.exec(html) ?? [];
-  return clean(separateLines(html, clean)).replace(/^<\w+/, (tag) => tag + copied);
+  return clean(keepStructure(html, clean)).replace(/^<\w+/, (tag) => tag + copied);
 }
 
-/** Puts lines in paragraphs if their block element will be removed, such as a mail's `div` or a table's cell. */
-function separateLines(html: string, clean: (html: string) => string): string {
+/**
+ * Writes lists, emphasis and lines with elements that may stay, where they would be lost with a style or a block that is
+ * removed, such as a mail's `div` or a table's cell.
+ */
+function keepStructure(html: string, clean: (html: string) => string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   convertForeignHtml(body);
   // What is copied from a document on the web lies in a `b` that isn't bold, but only according to its style.
