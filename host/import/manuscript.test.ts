@@ -437,6 +437,16 @@ describe('files', () => {
     expect(await docxToHtml(path)).toBe('<p>☒ Ebb</p><p>☐ Neap</p>');
   });
 
+  test('words stay apart at a page or column break', async () => {
+    const next = (type: string) => `<w:r><w:br w:type="${type}"/></w:r>`;
+    const path = await wordDocument([
+      `${run('Ebb.')}${next('page')}${run('Neap.')}${next('column')}${run('Flood.')}`,
+      next('page'),
+      `${next('page')}${run('Tide.')}${next('page')}`,
+    ]);
+    expect(await docxToHtml(path)).toBe('<p>Ebb. Neap. Flood.</p><p>Tide.</p>');
+  });
+
   test('superscript numbers stay apart from the numbers before them', async () => {
     const raised = (text: string) => run(text, '<w:vertAlign w:val="superscript"/>');
     const path = await wordDocument([

@@ -41,7 +41,9 @@ export async function readWordFile(data: Buffer, isManuscript = false): Promise<
   const html = value
     .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
     .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
-    .replace(/<sup>([^<]*)<\/sup>/g, (_, text) => raiseNumber(text));
+    .replace(/<sup>([^<]*)<\/sup>/g, (_, text) => raiseNumber(text))
+    .replace(/(?<=<p>)\ufdd1|\ufdd1(?=<\/p>)/g, '')
+    .replaceAll('\ufdd1', ' ');
   return (
     withBlankLines(html)
       // mammoth begins each list with 1, also one that goes on below other text.
@@ -276,6 +278,7 @@ interface WordElement {
   indent?: { hanging?: string };
   value?: string;
   checked?: boolean;
+  breakType?: string;
   children?: WordElement[];
 }
 
@@ -292,6 +295,9 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
   const { type, styleId, numbering, children } = element;
   // As Word shows it. Callers would drop the form field that mammoth makes of it.
   if (type === 'checkbox') return { type: 'text', value: element.checked ? '☒' : '☐' };
+  // mammoth would join the words around a page or column break. In a manuscript, a new page may begin a chapter.
+  if (type === 'break' && element.breakType !== 'line' && !(styles.isManuscript && element.breakType === 'page'))
+    return { type: 'text', value: '\ufdd1' };
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
   const isHeading = level !== undefined && level <= 6;
