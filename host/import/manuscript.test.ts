@@ -162,6 +162,11 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'chapters that have their own introductions',
+      '# Introduction\n\na\n\n# Chapter 1\n\n## Introduction\n\nb\n\n## Clay\n\nc\n\n## Epilogue\n\nd',
+      ['section Introduction: a', 'chapter Chapter 1: Introduction b Clay c', 'section Epilogue: d'],
+    ],
+    [
       'chapters of the headings that repeat',
       '# Ebb and Neap\n\nby Ada\n\n## Ebb\n\na\n\n## Neap\n\nb',
       [

@@ -296,7 +296,11 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
   // As Word shows it. Callers would drop the form field that mammoth makes of it.
   if (type === 'checkbox') return { type: 'text', value: element.checked ? '☒' : '☐' };
   // mammoth would join the words around a page or column break. In a manuscript, a new page may begin a chapter.
-  if (type === 'break' && element.breakType !== 'line' && !(styles.isManuscript && element.breakType === 'page'))
+  if (
+    type === 'break' &&
+    element.breakType !== 'line' &&
+    !(styles.isManuscript && element.breakType === 'page')
+  )
     return { type: 'text', value: '\ufdd1' };
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
