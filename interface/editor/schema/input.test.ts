@@ -258,6 +258,29 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     expect(paste(editor, '<p>One</p><p>Two</p>')).toBe(`${block}<p>One</p><p>Two</p><p>On.</p>`);
   });
 
+  test.each([
+    ['<span style="color: red">quick</span><span> </span>', 'the quick fox'],
+    ['<span>quick</span><span>&nbsp;</span>', 'the quick fox'],
+    [
+      '<html>\r\n<body>\r\n<!--StartFragment--><b>very</b> quick <!--EndFragment-->\r\n</body>\r\n</html>',
+      'the very quick fox',
+    ],
+    ['<body>\n  <span>quick</span>\n  </body>', 'the quickfox'],
+    ['<p>quick</p>', 'the quickfox'],
+  ])('a phrase keeps the blank at its end: %s', (html, text) => {
+    const editor = editorWith('<p>the fox</p>');
+    editor.commands.setTextSelection(5);
+    paste(editor, html);
+    expect(editor.getText()).toBe(text);
+  });
+
+  test('a phrase keeps the blank at its beginning', () => {
+    const editor = editorWith('<p>the fox</p>');
+    editor.commands.setTextSelection(4);
+    paste(editor, '<span> </span><i>quick</i>');
+    expect(editor.getText()).toBe('the quick fox');
+  });
+
   test('links addresses, but not sentences without a space between them', () => {
     const pasted = paste(editorWith(''), '<p>She was gone.It rained. a.org b@c.org https://d.org</p>');
     expect(pasted).toContain('<p>She was gone.It rained. <a');

@@ -30,7 +30,7 @@ export const PastedHtml = Extension.create({
       props: {
         clipboardTextParser: parsePlainText,
         transformPastedHTML: cleanPastedHtml,
-        transformPasted: keepEdges,
+        transformPasted: (slice, view) => keepEdges(restoreBlanks(slice), view),
       },
     }),
   ],
@@ -125,7 +125,33 @@ function cleanPastedHtml(html: string): string {
     block.style.textAlign = align === 'center' || align === 'right' ? align : '';
   }
   wrapLooseText(body);
+  if (!body.querySelector(BLOCKS)) markBlanks(body);
   return body.innerHTML;
+}
+
+/** Stands for a blank at the beginning or end of a pasted phrase. ProseMirror would drop it, and join two words. */
+const BLANK = '\ufdd0';
+
+function markBlanks(phrase: HTMLElement): void {
+  const walker = phrase.ownerDocument.createTreeWalker(phrase, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  // A line end between elements is only the layout of the HTML.
+  const shown = texts.filter(({ data }) => !/^\s*[\r\n]\s*$/.test(data));
+  const [first, last] = [shown[0], shown.at(-1)];
+  if (first) first.data = first.data.replace(/^[ \u00a0]/, BLANK);
+  if (last) last.data = last.data.replace(/[ \u00a0]$/, BLANK);
+}
+
+function restoreBlanks(slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice;
+  if (!content.textBetween(0, content.size).includes(BLANK)) return slice;
+  const restore = (node: Node): Node =>
+    node.isText
+      ? node.type.schema.text((node.text ?? '').replaceAll(BLANK, ' '), node.marks)
+      : node.copy(restoreIn(node.content));
+  const restoreIn = (nodes: Fragment) => Fragment.from(nodes.content.map(restore));
+  return new Slice(restoreIn(content), openStart, openEnd);
 }
 
 /** Turns line breaks between paragraphs into empty paragraphs, and table cells into blocks, so that they stay apart. */
