@@ -448,8 +448,10 @@ describe('files', () => {
       `${run('Ebb.')}${next('page')}${run('Neap.')}${next('column')}${run('Flood.')}`,
       next('page'),
       `${next('page')}${run('Tide.')}${next('page')}`,
+      `<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>${next('page')}`,
+      `<w:pPr><w:pStyle w:val="Heading1"/></w:pPr><w:r><w:rPr><w:i/></w:rPr><w:br w:type="page"/><w:t>Clay</w:t></w:r>`,
     ]);
-    expect(await docxToHtml(path)).toBe('<p>Ebb. Neap. Flood.</p><p>Tide.</p>');
+    expect(await docxToHtml(path)).toBe('<p>Ebb. Neap. Flood.</p><p>Tide.</p><h1><em>Clay</em></h1>');
   });
 
   test('superscript numbers stay apart from the numbers before them', async () => {

@@ -266,12 +266,23 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       'the very quick fox',
     ],
     ['<body>\n  <span>quick</span>\n  </body>', 'the quickfox'],
+    ['<body>\n  quick\n  </body>', 'the quickfox'],
+    ['<a href="https://a.org">https://a.org</a> ', 'the https://a.org fox'],
     ['<p>quick</p>', 'the quickfox'],
+    [' <img src="https://a.org/a.png"> ', 'the fox'],
   ])('a phrase keeps the blank at its end: %s', (html, text) => {
     const editor = editorWith('<p>the fox</p>');
     editor.commands.setTextSelection(5);
     paste(editor, html);
     expect(editor.getText()).toBe(text);
+  });
+
+  test('an address with a blank links the selected word', () => {
+    const editor = editorWith('<p>the fox</p>');
+    editor.commands.setTextSelection({ from: 5, to: 8 });
+    expect(paste(editor, '<a href="https://a.org">https://a.org</a> ')).toMatch(
+      /the <a .*href="https:\/\/a\.org">fox<\/a>/,
+    );
   });
 
   test('a phrase keeps the blank at its beginning', () => {

@@ -87,7 +87,7 @@ function clearPart(block: Node): Node {
   return isPart ? block.type.create({ ...block.attrs, sceneBreak: false, sceneBreakStyle: null }) : block;
 }
 
-function cleanPastedHtml(html: string): string {
+function cleanPastedHtml(html: string, { state }: EditorView): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   convertForeignHtml(body);
@@ -125,22 +125,26 @@ function cleanPastedHtml(html: string): string {
     block.style.textAlign = align === 'center' || align === 'right' ? align : '';
   }
   wrapLooseText(body);
-  if (!body.querySelector(BLOCKS)) markBlanks(body);
+  if (!body.querySelector(BLOCKS)) markBlanks(body, state.selection.empty);
   return body.innerHTML;
 }
 
 /** Stands for a blank at the beginning or end of a pasted phrase. ProseMirror would drop it, and join two words. */
 const BLANK = '\ufdd0';
 
-function markBlanks(phrase: HTMLElement): void {
+function markBlanks(phrase: HTMLElement, isAtCaret: boolean): void {
+  const words = phrase.textContent?.trim() ?? '';
+  // An address links the selected words only if nothing stands beside it.
+  if (!isAtCaret && /^(https?:\/\/|www\.)\S+$/i.test(words)) return;
+  if (!words && phrase.querySelector('img')) return;
   const walker = phrase.ownerDocument.createTreeWalker(phrase, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) texts.push(walker.currentNode as Text);
   // A line end between elements is only the layout of the HTML.
   const shown = texts.filter(({ data }) => !/^\s*[\r\n]\s*$/.test(data));
   const [first, last] = [shown[0], shown.at(-1)];
-  if (first) first.data = first.data.replace(/^[ \u00a0]/, BLANK);
-  if (last) last.data = last.data.replace(/[ \u00a0]$/, BLANK);
+  if (first) first.data = first.data.replace(/^[ \u00a0]+(?!\s)/, BLANK);
+  if (last) last.data = last.data.replace(/(?<!\s)[ \u00a0]+(?=[\r\n]*$)/, BLANK);
 }
 
 function restoreBlanks(slice: Slice): Slice {
