@@ -42,9 +42,8 @@ export async function readWordFile(data: Buffer, isManuscript = false): Promise<
     .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
     .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
     .replace(/<sup>([^<]*)<\/sup>/g, (_, text) => raiseNumber(text))
-    // A page or column break parts words, but leaves no blank at the beginning or end of a line.
-    .replace(/(?<=<(?:p|li|h\d|br \/)>(?:<[^<>]*>)*)\ufdd1+|\ufdd1+(?=(?:<[^<>]*>)*<\/(?:p|li|h\d)>)/g, '')
-    .replace(/ ?\ufdd1+ ?/g, ' ');
+    .replace(/(?<=[^\s<>])\u2028+(?=[^\s<>])/g, ' ')
+    .replaceAll('\u2028', '');
   return (
     withBlankLines(html)
       // mammoth begins each list with 1, also one that goes on below other text.
@@ -283,8 +282,7 @@ interface WordElement {
   children?: WordElement[];
 }
 
-const hasText = ({ value = '', children = [] }: WordElement): boolean =>
-  /[^\s\ufdd1]/.test(value) || children.some(hasText);
+const hasText = ({ value, children = [] }: WordElement): boolean => !!value?.trim() || children.some(hasText);
 
 /** Removes hidden text, with paragraphs of nothing else, and applies the styles of headings and of text in italics. */
 function withStyles(element: WordElement, styles: Styles, isInItalics = false): WordElement {
@@ -303,7 +301,7 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
     element.breakType !== 'line' &&
     !(styles.isManuscript && element.breakType === 'page')
   )
-    return { type: 'text', value: '\ufdd1' };
+    return { type: 'text', value: '\u2028' };
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
   const isHeading = level !== undefined && level <= 6;
