@@ -20,6 +20,9 @@ const MANUSCRIPT_STYLES = [
   "p[style-name^='toc '] => !",
 ];
 
+/** Stands for a page or column break: a blank, so that it doesn't count as text, but one that no author types. */
+const NEXT_PAGE = '\u205f';
+
 /** Converts a Word document to HTML. Images lose their source: callers only need to know whether there are any. */
 export async function readWordFile(data: Buffer, isManuscript = false): Promise<string> {
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
@@ -42,8 +45,8 @@ export async function readWordFile(data: Buffer, isManuscript = false): Promise<
     .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
     .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
     .replace(/<sup>([^<]*)<\/sup>/g, (_, text) => raiseNumber(text))
-    .replace(/(?<=[^\s<>])\u2028+(?=[^\s<>])/g, ' ')
-    .replaceAll('\u2028', '');
+    .replace(/(?<=[^\s<>])\u205f+(?=[^\s<>])/g, ' ')
+    .replaceAll(NEXT_PAGE, '');
   return (
     withBlankLines(html)
       // mammoth begins each list with 1, also one that goes on below other text.
@@ -301,7 +304,7 @@ function withStyles(element: WordElement, styles: Styles, isInItalics = false): 
     element.breakType !== 'line' &&
     !(styles.isManuscript && element.breakType === 'page')
   )
-    return { type: 'text', value: '\u2028' };
+    return { type: 'text', value: NEXT_PAGE };
   if (!children) return element;
   const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
   const isHeading = level !== undefined && level <= 6;

@@ -277,13 +277,14 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     expect(editor.getText()).toBe(text);
   });
 
-  test('an address with a blank links the selected word', () => {
-    const editor = editorWith('<p>the fox</p>');
-    editor.commands.setTextSelection({ from: 5, to: 8 });
-    expect(paste(editor, '<a href="https://a.org">https://a.org</a> ')).toMatch(
-      /the <a .*href="https:\/\/a\.org">fox<\/a>/,
-    );
-  });
+  test.each(['<a href="https://a.org">https://a.org</a> ', 'a.org ', 'b@a.org '])(
+    'an address with a blank links the selected word: %s',
+    (html) => {
+      const editor = editorWith('<p>the fox</p>');
+      editor.commands.setTextSelection({ from: 5, to: 8 });
+      expect(paste(editor, html)).toMatch(/the <a .*href="[^"]*a\.org">fox<\/a>/);
+    },
+  );
 
   test('a phrase keeps the blank at its beginning', () => {
     const editor = editorWith('<p>the fox</p>');

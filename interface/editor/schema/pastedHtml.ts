@@ -135,7 +135,7 @@ const BLANK = '\ufdd0';
 function markBlanks(phrase: HTMLElement, isAtCaret: boolean): void {
   const words = phrase.textContent?.trim() ?? '';
   // An address links the selected words only if nothing stands beside it.
-  if (!isAtCaret && /^(https?:\/\/|www\.)\S+$/i.test(words)) return;
+  if (!isAtCaret && /^\S+[.@]\S+$/.test(words)) return;
   if (!words && phrase.querySelector('img')) return;
   const walker = phrase.ownerDocument.createTreeWalker(phrase, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
