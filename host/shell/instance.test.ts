@@ -60,6 +60,15 @@ test('of several starts that see a host end, only one takes its place', async ()
   expect(await Promise.all([second, claimFolder(folder, '1.0', () => true)])).toEqual([false, false]);
 });
 
+test('a second start leaves to a first one that has created its socket, but does not listen there yet', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  expect(await claimFolder(folder, '1.0', () => true)).toBe(true);
+  const refuse = () => new Socket().destroy(new Error('Nobody listens there.'));
+  vi.mocked(connect).mockImplementationOnce(refuse).mockImplementationOnce(refuse);
+  expect(await claimFolder(folder, '1.0', () => true)).toBe(false);
+});
+
 test.runIf(process.platform === 'linux')(
   'a start also waits for the end of an earlier version that listens elsewhere',
   async () => {

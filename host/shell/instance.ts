@@ -129,13 +129,16 @@ async function takeFromRunningHost(
 ): Promise<boolean> {
   const start = Date.now();
   let deadline = start + patienceMs;
+  let refusing: string | undefined;
   while (Date.now() < deadline) {
     if (await take()) return true;
     const called = socketAt(address);
     const answer = await callRunningHost(address, version);
     if (answer === 'here') return false;
     if (answer === 'ending') deadline = start + patienceWithLastWorkMs;
-    if (answer === 'gone' && called) await removeLeftAddress(address, called, version);
+    // A host that is just starting also refuses: it creates its socket before it listens there.
+    if (answer === 'gone' && called && called === refusing) await removeLeftAddress(address, called, version);
+    refusing = answer === 'gone' ? called : undefined;
     await wait(100);
   }
   throw new Error('Another running copy of The Lorewick does not answer.');
