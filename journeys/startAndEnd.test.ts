@@ -208,7 +208,7 @@ test('started again while the window still saves, the application opens once tha
   expect(await host.ended).toBe(0);
   await vi.waitFor(() => expect(starts.map((start) => start.output()).join('')).toBe('ready\n'), 20_000);
   await vi.waitFor(
-    () => expect(starts.filter((start) => start.process.exitCode === 0)).toHaveLength(2),
+    () => expect(starts.map((start) => start.process.exitCode).sort()).toEqual([0, 0, null]),
     20_000,
   );
   for (const start of starts) start.process.kill();
