@@ -224,6 +224,16 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'no chapters of a typed table of contents',
+      'Chapter 1: Ebb ..... 3\n\nChapter 2: Neap\t12\n\nChapter 1: Ebb\n\na\n\nChapter 2: Neap\n\nb',
+      [
+        'chapter Έναρξη: Chapter 1: Ebb ..... 3 Chapter 2: Neap\t12',
+        'chapter Chapter 1: Ebb: a',
+        'chapter Chapter 2: Neap: b',
+        'openingText',
+      ],
+    ],
+    [
       'no chapter for the page break behind a heading',
       '# Book Dim\n\n<!-- The Lorewick: Page Break -->\n\n<br>\n\n# Chapter 1\n\na',
       ['part Book Dim: ', '  chapter Chapter 1: a'],

@@ -17,6 +17,9 @@ export const NO_TEXT = 'The selected file contains no usable text.';
 const LONGEST_TITLE = 120;
 const LONGEST_SUBTITLE = 80;
 
+/** The end of a line in a typed table of contents, such as "Chapter 1: The Storm ..... 7". */
+const PAGE_NUMBER = /(?:\t|[.…]{2}) *\d+$/;
+
 const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 const endsSentence = (text: string): boolean => /[.!?]$/.test(text);
@@ -34,7 +37,8 @@ function titleOf({ text, heading }: ImportBlock): string {
 export function classify(block: ImportBlock): Boundary | null {
   const title = titleOf(block);
   if (!title || title.length > LONGEST_TITLE) return null;
-  if (!block.heading && (block.leadsWithin || !block.html.startsWith('<p>'))) return null;
+  const isListed = block.leadsWithin || PAGE_NUMBER.test(block.text);
+  if (!block.heading && (isListed || !block.html.startsWith('<p>'))) return null;
   return readHeading(title, block.heading !== undefined);
 }
 
