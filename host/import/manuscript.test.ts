@@ -167,6 +167,42 @@ describe('a manuscript becomes', () => {
       ['section Introduction: a', 'chapter Chapter 1: Introduction b Clay c', 'section Epilogue: d'],
     ],
     [
+      'chapters whose introductions are no headings',
+      'Introduction\n\na\n\n# Chapter 1\n\n**Introduction**\n\nb\n\nChapter 2\n\nIntroduction\n\nc',
+      [
+        'section Introduction: a',
+        'chapter Chapter 1: Introduction b',
+        'chapter Chapter 2: ',
+        'chapter Introduction: c',
+      ],
+    ],
+    [
+      'parts that have their own prologues and epilogues',
+      '# Book One\n\n# Prologue\n\na\n\n# Chapter 1\n\nb\n\n# Epilogue\n\nc\n\n' +
+        '# Book Two\n\n# Prologue\n\nd\n\n# Chapter 1\n\ne\n\n# Epilogue\n\nf',
+      [
+        'part Book One: ',
+        'section Prologue: a',
+        'chapter Chapter 1: b',
+        'chapter Epilogue: c',
+        'part Book Two: ',
+        '  chapter Prologue: d',
+        '  chapter Chapter 1: e',
+        'section Epilogue: f',
+      ],
+    ],
+    [
+      'front matter below chapters that have no text, as in a typed table of contents',
+      'Chapter 1\n\nChapter 2\n\nDedication\n\na\n\nPrologue\n\nb\n\nChapter 1\n\nc',
+      [
+        'chapter Chapter 1: ',
+        'chapter Chapter 2: ',
+        'section Dedication: a',
+        'section Prologue: b',
+        'chapter Chapter 1: c',
+      ],
+    ],
+    [
       'chapters of the headings that repeat',
       '# Ebb and Neap\n\nby Ada\n\n## Ebb\n\na\n\n## Neap\n\nb',
       [

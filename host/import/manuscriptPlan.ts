@@ -178,23 +178,34 @@ function findItems(all: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnin
     const partMetadata = marked.get(block);
     return partMetadata ? { kind: 'part', partMetadata } : classify(block);
   };
-  const isNumbered = blocks.some((block) => classify(block)?.kind === 'chapter');
+  const lastNumbered = blocks.findLastIndex((block) => classify(block)?.kind === 'chapter');
+  const isNumbered = lastNumbered >= 0;
   const chapterLevel = isNumbered ? 0 : guessChapterLevel(blocks, boundaryOf);
   const outline = new Outline();
   if (chapterLevel) outline.warnings.push('unnumberedChapters');
   const isChapterTitle = (block?: ImportBlock) =>
     chapterLevel > 0 && block?.heading === chapterLevel && block.text !== '';
   let chapter: ImportBlock | undefined;
-  /** Whether it is an "Introduction" within a chapter. As front matter, its text would go before the first chapter. */
-  const isWithinChapter = ({ sectionKind }: Boundary, { heading = 0 }: ImportBlock) =>
-    isFrontMatterSectionKind(sectionKind) && heading > (chapter?.heading ?? 6);
+  /** Whether a numbered chapter has text. Others may be a title page or stand in a typed table of contents. */
+  let hasBegun = false;
   for (const [index, block] of blocks.entries()) {
     if (block.partMetadata) continue;
     // If two headings follow a part's heading, as in exported books, the first one is the part's title.
     const isOfPart = outline.awaitsSubtitle && isChapterTitle(blocks[index + 1]);
     const isChapter = isChapterTitle(block) && !isOfPart;
-    const boundary = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' as const } : null);
-    if (boundary && !isWithinChapter(boundary, block)) {
+    let boundary: Boundary | null = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' } : null);
+    // A chapter's text may begin with an "Introduction".
+    const isText = boundary ? boundary.sectionKind === 'introduction' : block.text !== '';
+    hasBegun ||= isNumbered && chapter !== undefined && isText;
+    if (boundary?.kind === 'section') {
+      // Front matter goes before the first chapter, and back matter after the last. To stay between them, a section
+      // becomes a chapter, or text if it is an "Introduction" below a chapter's heading.
+      const isFrontMatter = isFrontMatterSectionKind(boundary.sectionKind);
+      const { heading = isNumbered ? 7 : 0 } = block;
+      if (isFrontMatter && heading > (chapter?.heading ?? 7)) boundary = null;
+      else if (hasBegun && (isFrontMatter || index < lastNumbered)) boundary = { kind: 'chapter' };
+    }
+    if (boundary) {
       chapter = boundary.kind === 'chapter' ? block : undefined;
       // Each chapter ends with its notes. Notes to a part's heading go to the part's first chapter.
       if (!outline.awaitsSubtitle) outline.addNotes(referred.splice(0).flat());
