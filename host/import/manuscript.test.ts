@@ -203,6 +203,16 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'back matter that ends with other books of the author, and with the beginning of the next one',
+      '# Chapter 1\n\na\n\n# Epilogue\n\nb\n\n# Also by Ada\n\nBook One: Ebb\n\nBook Two: Neap\n\nc\n\n' +
+        '# Acknowledgements\n\nd\n\n# Coming soon\n\n## Prologue\n\ne',
+      [
+        'chapter Chapter 1: a',
+        'section Epilogue: b Also by Ada Book One: Ebb Book Two: Neap c',
+        'section Acknowledgements: d Coming soon Prologue e',
+      ],
+    ],
+    [
       'chapters of the headings that repeat',
       '# Ebb and Neap\n\nby Ada\n\n## Ebb\n\na\n\n## Neap\n\nb',
       [

@@ -1,4 +1,4 @@
-import { isFrontMatterSectionKind } from '../../shared/books/bookMatter';
+import { isBackMatterSectionKind, isFrontMatterSectionKind } from '../../shared/books/bookMatter';
 import type { ManuscriptImportPreview } from '../../shared/records';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { readHeading } from './headings';
@@ -188,12 +188,18 @@ function findItems(all: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnin
   let chapter: ImportBlock | undefined;
   /** Whether a numbered chapter has text. Others may be a title page or stand in a typed table of contents. */
   let hasBegun = false;
+  /** Whether back matter has followed the last numbered chapter. */
+  let hasEnded = false;
   for (const [index, block] of blocks.entries()) {
     if (block.partMetadata) continue;
     // If two headings follow a part's heading, as in exported books, the first one is the part's title.
     const isOfPart = outline.awaitsSubtitle && isChapterTitle(blocks[index + 1]);
     const isChapter = isChapterTitle(block) && !isOfPart;
     let boundary: Boundary | null = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' } : null);
+    // What follows the back matter stays in it: "Book One: Ebb" in a list of the author's books would go before it.
+    const isBackMatter = isBackMatterSectionKind(boundary?.sectionKind);
+    hasEnded ||= hasBegun && index > lastNumbered && isBackMatter;
+    if (hasEnded && !isBackMatter) boundary = null;
     // A chapter's text may begin with an "Introduction".
     const isText = boundary ? boundary.sectionKind === 'introduction' : block.text !== '';
     hasBegun ||= isNumbered && chapter !== undefined && isText;
