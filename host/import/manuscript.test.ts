@@ -271,9 +271,9 @@ describe('a manuscript becomes', () => {
     ],
     [
       'no chapters of a typed table of contents',
-      'Chapter 1: Ebb ..... 3\n\nChapter 2: Neap\t12\n\nChapter 1: Ebb\n\na\n\nChapter 2: Neap\n\nb',
+      'Chapter 1: Ebb ..... 3\n\nChapter 2: Neap\t12\n\nChapter 3: Fog . . . 20\n\nChapter 4: Rain    31\n\nChapter 1: Ebb\n\na\n\nChapter 2: Neap\n\nb',
       [
-        'chapter Έναρξη: Chapter 1: Ebb ..... 3 Chapter 2: Neap\t12',
+        'chapter Έναρξη: Chapter 1: Ebb ..... 3 Chapter 2: Neap\t12 Chapter 3: Fog . . . 20 Chapter 4: Rain    31',
         'chapter Chapter 1: Ebb: a',
         'chapter Chapter 2: Neap: b',
         'openingText',

@@ -18,7 +18,7 @@ const LONGEST_TITLE = 120;
 const LONGEST_SUBTITLE = 80;
 
 /** The end of a line in a typed table of contents, such as "Chapter 1: The Storm ..... 7". */
-const PAGE_NUMBER = /(?:\t|[.…]{2}) *\d+$/;
+const PAGE_NUMBER = /(?:\t|[.…] ?[.…]| {3}) *\d+$/;
 
 const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
