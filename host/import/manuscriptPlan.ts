@@ -190,27 +190,30 @@ function findItems(all: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnin
   let hasBegun = false;
   /** Whether back matter has followed the last numbered chapter. */
   let hasEnded = false;
+  /**
+   * Keeps the text in the order of the file. A section or part in another place than a book has it would be moved, and
+   * so becomes a chapter, or text of the current item.
+   */
+  const keepInPlace = (boundary: Boundary, block: ImportBlock, index: number): Boundary | null => {
+    const isFrontMatter = isFrontMatterSectionKind(boundary.sectionKind);
+    const isBackMatter = isBackMatterSectionKind(boundary.sectionKind);
+    if (hasEnded && !isBackMatter) return null; // such as "Book One: Ebb" in a list of the author's books
+    const { heading = isNumbered ? 7 : 0 } = block;
+    if (isFrontMatter && heading > (chapter?.heading ?? 7)) return null; // a chapter's own "Introduction"
+    const isMoved = isFrontMatter || (isBackMatter && index < lastNumbered);
+    return hasBegun && isMoved ? { kind: 'chapter' } : boundary;
+  };
   for (const [index, block] of blocks.entries()) {
     if (block.partMetadata) continue;
     // If two headings follow a part's heading, as in exported books, the first one is the part's title.
     const isOfPart = outline.awaitsSubtitle && isChapterTitle(blocks[index + 1]);
     const isChapter = isChapterTitle(block) && !isOfPart;
-    let boundary: Boundary | null = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' } : null);
-    // What follows the back matter stays in it: "Book One: Ebb" in a list of the author's books would go before it.
-    const isBackMatter = isBackMatterSectionKind(boundary?.sectionKind);
-    hasEnded ||= hasBegun && index > lastNumbered && isBackMatter;
-    if (hasEnded && !isBackMatter) boundary = null;
+    const found: Boundary | null = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' } : null);
     // A chapter's text may begin with an "Introduction".
-    const isText = boundary ? boundary.sectionKind === 'introduction' : block.text !== '';
+    const isText = found ? found.sectionKind === 'introduction' : block.text !== '';
     hasBegun ||= isNumbered && chapter !== undefined && isText;
-    if (boundary?.kind === 'section') {
-      // Front matter goes before the first chapter, and back matter after the last. To stay between them, a section
-      // becomes a chapter, or text if it is an "Introduction" below a chapter's heading.
-      const isFrontMatter = isFrontMatterSectionKind(boundary.sectionKind);
-      const { heading = isNumbered ? 7 : 0 } = block;
-      if (isFrontMatter && heading > (chapter?.heading ?? 7)) boundary = null;
-      else if (hasBegun && (isFrontMatter || index < lastNumbered)) boundary = { kind: 'chapter' };
-    }
+    hasEnded ||= hasBegun && index > lastNumbered && isBackMatterSectionKind(found?.sectionKind);
+    const boundary = found && keepInPlace(found, block, index);
     if (boundary) {
       chapter = boundary.kind === 'chapter' ? block : undefined;
       // Each chapter ends with its notes. Notes to a part's heading go to the part's first chapter.
