@@ -213,6 +213,18 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'named chapters, also of back matter that stands between them',
+      '# Ebb\n\na\n\n# Neap\n\nb\n\n# Epilogue\n\nc\n\n# About the Author\n\nd\n\n# Acknowledgements\n\ne',
+      [
+        'chapter Ebb: a',
+        'chapter Neap: b',
+        'chapter Epilogue: c',
+        'chapter About the Author: d',
+        'section Acknowledgements: e',
+        'unnumberedChapters',
+      ],
+    ],
+    [
       'chapters of the headings that repeat',
       '# Ebb and Neap\n\nby Ada\n\n## Ebb\n\na\n\n## Neap\n\nb',
       [

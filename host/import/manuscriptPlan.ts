@@ -185,6 +185,7 @@ function findItems(all: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnin
   if (chapterLevel) outline.warnings.push('unnumberedChapters');
   const isChapterTitle = (block?: ImportBlock) =>
     chapterLevel > 0 && block?.heading === chapterLevel && block.text !== '';
+  const lastChapter = chapterLevel ? blocks.findLastIndex(isChapterTitle) : lastNumbered;
   let chapter: ImportBlock | undefined;
   /** Whether a numbered chapter has text. Others may be a title page or stand in a typed table of contents. */
   let hasBegun = false;
@@ -200,8 +201,9 @@ function findItems(all: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnin
     if (hasEnded && !isBackMatter) return null; // such as "Book One: Ebb" in a list of the author's books
     const { heading = isNumbered ? 7 : 0 } = block;
     if (isFrontMatter && heading > (chapter?.heading ?? 7)) return null; // a chapter's own "Introduction"
-    const isMoved = isFrontMatter || (isBackMatter && index < lastNumbered);
-    return hasBegun && isMoved ? { kind: 'chapter' } : boundary;
+    const isMoved =
+      (isFrontMatter && hasBegun) || (isBackMatter && index < lastChapter && (hasBegun || !isNumbered));
+    return isMoved ? { kind: 'chapter' } : boundary;
   };
   for (const [index, block] of blocks.entries()) {
     if (block.partMetadata) continue;
