@@ -7,8 +7,7 @@ import { breakLines, serializeRichTextHtml } from '../document/writeHtml';
 import { CaretMargins } from '../schema/caretMargins';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';
 import { EntityRichMentionMark } from '../schema/entityMention';
-import { convertForeignHtml } from '../schema/foreignHtml';
-import { BLOCKS, isBlock } from '../schema/pastedHtml';
+import { BLOCKS, convertForeignHtml, isBlock } from '../schema/foreignHtml';
 
 export type RichTextInputFormat = 'html' | 'plain';
 

@@ -1,6 +1,13 @@
 import { raiseNumber } from '../../../shared/text/plainText';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
 
+export const BLOCKS =
+  'address, article, aside, blockquote, caption, center, dd, details, div, dl, dt, figcaption, figure, footer, ' +
+  'h1, h2, h3, h4, h5, h6, header, hr, li, main, nav, ol, p, pre, section, summary, table, td, th, ul';
+
+export const isBlock = (node: globalThis.Node): boolean =>
+  node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null);
+
 /**
  * Turns what Word and others write in their own way into ordinary HTML. Comes first: a browser drops styles that it
  * doesn't know when another one is changed.
@@ -16,9 +23,22 @@ export function convertForeignHtml(body: HTMLElement): void {
   // Slack parts the paragraphs of a message by empty elements, which only their style makes visible.
   for (const gap of body.querySelectorAll('[data-stringify-type="paragraph-break"]'))
     gap.outerHTML = '<br><br>';
+  partStyledLines(body);
   restoreSceneBreaks(body);
   joinDropCaps(body);
   buildWordLists(body);
+}
+
+/** A web page may show the lines of a poem one below the other only by their style. A drop cap floats beside its word. */
+function partStyledLines(body: HTMLElement): void {
+  const isText = (node: ChildNode | null) =>
+    !!node?.textContent?.trim() && node.nodeName !== '#comment' && !isBlock(node);
+  for (const line of body.querySelectorAll('[style*="display: block"]:not([style*="float: left"])')) {
+    if (!isText(line)) continue;
+    if (line.lastChild?.nodeName === 'BR') line.lastChild.remove();
+    if (isText(line.previousSibling)) line.before(body.ownerDocument.createElement('br'));
+    if (isText(line.nextSibling)) line.after(body.ownerDocument.createElement('br'));
+  }
 }
 
 /** The line that Word makes of "***" or "---" is a border below the paragraph above. One that is set by hand is thinner. */

@@ -217,6 +217,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>The tide<br><br>is out.</p>',
     ],
     [
+      'a page that parts the lines of a poem by their style',
+      '<h2>One<span style="display: block">Ebb</span></h2><div><span style="display: block; float: left">T</span>he end</div><div><span style="display: block">The sea</span><span style="display: block">is wide.<br></span><i>Anna</i></div>',
+      '<h2>One<br>Ebb</h2><p>The end</p><p>The sea<br>is wide.<br><em>Anna</em></p>',
+    ],
+    [
       'a page with text beside its headings',
       '<h2>Cast</h2><b>Anna</b><span> </span><i>the cook</i><h2>Place</h2><span>A</span> <span>harbour</span><center>One</center><center>Two</center>',
       '<h2>Cast</h2><p><strong>Anna</strong> <em>the cook</em></p><h2>Place</h2><p>A harbour</p><p>One</p><p>Two</p>',

@@ -12,15 +12,8 @@ import type { EditorView } from '@tiptap/pm/view';
 import { leastSceneGap } from '../../../shared/text/plainText';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
 import { breakLines } from '../document/writeHtml';
-import { convertForeignHtml } from './foreignHtml';
+import { BLOCKS, convertForeignHtml, isBlock } from './foreignHtml';
 import { isWholeSceneBreak } from './sceneBreakKeys';
-
-export const BLOCKS =
-  'address, article, aside, blockquote, caption, center, dd, details, div, dl, dt, figcaption, figure, footer, ' +
-  'h1, h2, h3, h4, h5, h6, header, hr, li, main, nav, ol, p, pre, section, summary, table, td, th, ul';
-
-export const isBlock = (node: globalThis.Node): boolean =>
-  node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null);
 
 /** Removes the layout of other programs from pasted text. Text copied from an editor stays as it is. */
 export const PastedHtml = Extension.create({
