@@ -81,7 +81,8 @@ function clearPart(block: Node): Node {
 }
 
 function cleanPastedHtml(html: string, { state }: EditorView): string {
-  if (html.includes('data-pm-slice')) return html;
+  // A copied line of a poem may end with its line break. ProseMirror would drop it, and join the next line.
+  if (html.includes('data-pm-slice')) return html.replaceAll('<br></', '<br><!----></');
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   convertForeignHtml(body);
   // The lines of some chats' messages are parted by line feeds, which ProseMirror keeps only with the other style.
