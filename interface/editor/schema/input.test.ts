@@ -270,6 +270,10 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<html>\r\n<body>\r\n<!--StartFragment--><b>very</b> quick <!--EndFragment-->\r\n</body>\r\n</html>',
       'the very quick fox',
     ],
+    // LibreOffice writes a phrase as a paragraph.
+    ['<body><p style="margin-bottom: 0in">\nquick \n</p>\n</body>', 'the quick fox'],
+    ['<body><p>very <i>quick</i>\n</p>\n</body>', 'the very quick fox'],
+    ['<p>slow</p>\n<p>quick <o:p></o:p></p>\n<!--EndFragment-->', 'the slow\n\nquick fox'],
     ['<body>\n  <span>quick</span>\n  </body>', 'the quickfox'],
     ['<body>\n  quick\n  </body>', 'the quickfox'],
     ['<a href="https://a.org">https://a.org</a> ', 'the https://a.org fox'],
@@ -291,11 +295,26 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     },
   );
 
-  test('a phrase keeps the blank at its beginning', () => {
-    const editor = editorWith('<p>the fox</p>');
-    editor.commands.setTextSelection(4);
-    paste(editor, '<span> </span><i>quick</i>');
-    expect(editor.getText()).toBe('the quick fox');
+  test.each(['<span> </span><i>quick</i>', '<p style="margin-bottom: 0in">\n quick</p>'])(
+    'a phrase keeps the blank at its beginning: %s',
+    (html) => {
+      const editor = editorWith('<p>the fox</p>');
+      editor.commands.setTextSelection(4);
+      paste(editor, html);
+      expect(editor.getText()).toBe('the quick fox');
+    },
+  );
+
+  test.each([
+    ['the slow fox', 'the quick fox'],
+    ['the slow, old fox', 'the quick, old fox'],
+  ])('brings no second blank, and none before a comma: %s', (before, after) => {
+    for (const html of [' quick ', '<p>\n quick \n</p>']) {
+      const editor = editorWith(`<p>${before}</p>`);
+      editor.commands.setTextSelection({ from: 5, to: 9 });
+      paste(editor, html);
+      expect(editor.getText()).toBe(after);
+    }
   });
 
   test('links addresses, but not sentences without a space between them', () => {

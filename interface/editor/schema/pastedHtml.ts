@@ -7,7 +7,7 @@ import {
   type ResolvedPos,
   Slice,
 } from '@tiptap/pm/model';
-import { Plugin } from '@tiptap/pm/state';
+import { Plugin, type Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { leastSceneGap } from '../../../shared/text/plainText';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
@@ -23,7 +23,7 @@ export const PastedHtml = Extension.create({
       props: {
         clipboardTextParser: parsePlainText,
         transformPastedHTML: cleanPastedHtml,
-        transformPasted: (slice, view) => keepEdges(restoreBlanks(slice), view),
+        transformPasted: (slice, view) => keepEdges(removeEdges(slice), view),
       },
     }),
   ],
@@ -119,37 +119,45 @@ function cleanPastedHtml(html: string, { state }: EditorView): string {
     block.style.textAlign = align === 'center' || align === 'right' ? align : '';
   }
   wrapLooseText(body);
-  if (!body.querySelector(BLOCKS)) markBlanks(body, state.selection.empty);
+  keepBlanks(body, state.selection);
   return body.innerHTML;
 }
 
-/** Stands for a blank at the beginning or end of a pasted phrase. ProseMirror would drop it, and join two words. */
-const BLANK = '\ufdd0';
+/** Stands beside a blank at the edge of pasted text. ProseMirror would drop the blank, and join two words. */
+const EDGE = '\ufdd0';
 
-function markBlanks(phrase: HTMLElement, isAtCaret: boolean): void {
-  const words = phrase.textContent?.trim() ?? '';
+/** Keeps the blank at the beginning and at the end of pasted text if it parts two words there. */
+function keepBlanks(body: HTMLElement, { $from, $to, empty }: Selection): void {
+  const words = body.textContent?.trim();
   // An address links the selected words only if nothing stands beside it.
-  if (!isAtCaret && /^\S+[.@]\S+$/.test(words)) return;
-  if (!words && phrase.querySelector('img')) return;
-  const walker = phrase.ownerDocument.createTreeWalker(phrase, NodeFilter.SHOW_TEXT);
-  const texts: Text[] = [];
-  while (walker.nextNode()) texts.push(walker.currentNode as Text);
-  // A line end between elements is only the layout of the HTML.
-  const shown = texts.filter(({ data }) => !/^\s*[\r\n]\s*$/.test(data));
-  const [first, last] = [shown[0], shown.at(-1)];
-  if (first) first.data = first.data.replace(/^[ \u00a0]+(?!\s)/, BLANK);
-  if (last) last.data = last.data.replace(/(?<!\s)[ \u00a0]+(?=[\r\n]*$)/, BLANK);
+  if (!words || (!empty && /^\S+[.@]\S+$/.test(words))) return;
+  const blocks = [...body.querySelectorAll(BLOCKS)].filter(
+    (block) => block.textContent?.trim() && !block.querySelector(BLOCKS),
+  );
+  const [first = body, last = body] = [blocks[0], blocks.at(-1)];
+  const isPhrase = last === body;
+  const before = $from.nodeBefore?.text ?? '';
+  const after = $to.nodeAfter?.text;
+  const isBeforeWord = after ? /^[^\s.,;:!?…)”’]/.test(after) : isPhrase;
+  // A line end is only the layout of the HTML, but LibreOffice may write one for the blank at the end of a paragraph.
+  const blankAtEnd = isPhrase ? /\S[ \u00a0]+[\r\n]*$/ : /\s$/;
+  if (/\S$/.test(before) && /^[\r\n]*[ \u00a0]\S/.test(first.textContent ?? '')) first.prepend(EDGE);
+  if (isBeforeWord && blankAtEnd.test(last.textContent ?? '')) last.append(EDGE);
 }
 
-function restoreBlanks(slice: Slice): Slice {
+function removeEdges(slice: Slice): Slice {
   const { content, openStart, openEnd } = slice;
-  if (!content.textBetween(0, content.size).includes(BLANK)) return slice;
-  const restore = (node: Node): Node =>
+  if (!content.textBetween(0, content.size).includes(EDGE)) return slice;
+  const clean = (node: Node): Node =>
     node.isText
-      ? node.type.schema.text((node.text ?? '').replaceAll(BLANK, ' '), node.marks)
-      : node.copy(restoreIn(node.content));
-  const restoreIn = (nodes: Fragment) => Fragment.from(nodes.content.map(restore));
-  return new Slice(restoreIn(content), openStart, openEnd);
+      ? node.type.schema.text(
+          (node.text ?? '').replace(/\u00a0\ufdd0|\ufdd0\u00a0/, ' ').replaceAll(EDGE, ''),
+          node.marks,
+        )
+      : node.copy(cleanAll(node.content));
+  const cleanAll = (nodes: Fragment) =>
+    Fragment.from(nodes.content.filter(({ text }) => text !== EDGE).map(clean));
+  return new Slice(cleanAll(content), openStart, openEnd);
 }
 
 /** Turns line breaks between paragraphs into empty paragraphs, and table cells into blocks, so that they stay apart. */
