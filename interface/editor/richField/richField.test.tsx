@@ -270,7 +270,7 @@ test('pasted text brings only what a field may hold, and keeps its blanks when i
   await paste('<p data-pm-slice="1 1 []">two  blanks</p>');
   expect(biography.value).toBe('<p>two  blanks</p>');
   await act(async () => void surface().editor.commands.clearContent(true));
-  await paste('<h2>Ann</h2><div>First line.</div><div>Second line.</div>');
+  await paste('<h2>Ann</h2><div>First line.</div><p>Second line.</p><br class="Apple-interchange-newline">');
   expect(biography.value).toBe('<h2>Ann</h2><p>First line.</p><p>Second line.</p>');
   await act(async () => void surface().editor.commands.clearContent(true));
   for (const style of ['pre-wrap', 'break-spaces']) {

@@ -163,10 +163,9 @@ function removeEdges(slice: Slice): Slice {
 /** Turns line breaks between paragraphs into empty paragraphs, and table cells into blocks, so that they stay apart. */
 function separateBlocks(body: HTMLElement): void {
   for (const lineBreak of body.querySelectorAll('p ~ br, div > br:only-child')) {
-    const { previousSibling: before, className } = lineBreak;
+    const before = lineBreak.previousSibling;
     const isBesideText = before ? before.nodeName !== 'P' : lineBreak.nextSibling !== null;
-    if (isBesideText || className === 'Apple-interchange-newline') continue;
-    lineBreak.replaceWith(body.ownerDocument.createElement('p'));
+    if (!isBesideText) lineBreak.replaceWith(body.ownerDocument.createElement('p'));
   }
   for (const cell of body.querySelectorAll('td, th, caption, dt, center')) {
     const block = body.ownerDocument.createElement('div');
