@@ -12,6 +12,7 @@ import { DragToOtherField } from '../../editor/schema/dragToOtherField';
 import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
 import { EscapeKey } from '../../editor/schema/escapeKey';
 import { TextKit } from '../../editor/schema/markdownInput';
+import { PastedHtml } from '../../editor/schema/pastedHtml';
 import { SelectedBlock } from '../../editor/schema/selectedBlock';
 import { Undo } from '../../editor/schema/undo';
 
@@ -40,6 +41,7 @@ export const createReferenceEditor = (): Editor =>
       StoredOrderedList,
       StoredLink.configure({ linkOnPaste: false }),
       ReferenceEntityMentionMark,
+      PastedHtml,
       EscapeKey,
       CaretMargins,
       CaretParagraph,

@@ -164,6 +164,25 @@ test('Enter takes the place of selected paragraphs', async () => {
   expect(surface().editor.getHTML()).toBe('<p></p><p>water</p>');
 });
 
+test.each<[how: 'pasteHTML' | 'pasteText', pasted: string, html: string]>([
+  ['pasteHTML', '<i>low</i> ', '<p><em>low</em> tide</p>'],
+  [
+    'pasteHTML',
+    '<h2>Ebb</h2><b>low</b> <i>water</i>',
+    '<p>Ebb</p><p><strong>low</strong> <em>water</em>tide</p>',
+  ],
+  ['pasteHTML', '<p>low </p><br class="Apple-interchange-newline">', '<p>low tide</p>'],
+  ['pasteText', 'low\vwater ', '<p>low<br>water tide</p>'],
+])('words stay apart with %s: %s', async (how, pasted, html) => {
+  await drawPage(view());
+  await openEntry('tide');
+  await act(async () => {
+    surface().editor.commands.setTextSelection(1);
+    surface().editor.view[how](pasted, new Event('paste') as ClipboardEvent);
+  });
+  expect(surface().editor.getHTML()).toBe(html);
+});
+
 test("a passage that is dragged from an entry's text into its title stays in the text", async () => {
   await drawPage(view());
   await openEntry('tide');
