@@ -225,6 +225,19 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'named chapters below acknowledgements, and above a list of other books',
+      '# Acknowledgements\n\nb\n\n# Introduction\n\nc\n\n## Ebb\n\nd\n\n## Neap\n\ne\n\n' +
+        '# Epilogue\n\nf\n\n# Also by Ada\n\nBook One: Fog',
+      [
+        'section Acknowledgements: b',
+        'section Introduction: c',
+        'chapter Ebb: d',
+        'chapter Neap: e',
+        'section Epilogue: f Also by Ada Book One: Fog',
+        'unnumberedChapters',
+      ],
+    ],
+    [
       'chapters of the headings that repeat',
       '# Ebb and Neap\n\nby Ada\n\n## Ebb\n\na\n\n## Neap\n\nb',
       [
