@@ -7,7 +7,7 @@ import { breakLines, serializeRichTextHtml } from '../document/writeHtml';
 import { CaretMargins } from '../schema/caretMargins';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';
 import { EntityRichMentionMark } from '../schema/entityMention';
-import { BLOCKS, convertForeignHtml, isBlock } from '../schema/foreignHtml';
+import { BLOCKS, isBlock, readForeignHtml } from '../schema/foreignHtml';
 
 export type RichTextInputFormat = 'html' | 'plain';
 
@@ -46,8 +46,7 @@ export function cleanPastedField(html: string, clean = canonicalEntityRichHtml):
  * removed, such as a mail's `div` or a table's cell.
  */
 function keepStructure(html: string, clean: (html: string) => string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  convertForeignHtml(body);
+  const body = readForeignHtml(html);
   // What is copied from a document on the web lies in a `b` that isn't bold, but only according to its style.
   for (const wrapper of body.querySelectorAll('b'))
     if (wrapper.style.fontWeight === 'normal') wrapper.replaceWith(...wrapper.childNodes);

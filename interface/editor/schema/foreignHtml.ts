@@ -8,11 +8,19 @@ export const BLOCKS =
 export const isBlock = (node: globalThis.Node): boolean =>
   node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null);
 
+/** Firefox begins a copied phrase with the blank before it. A parser drops it outside of `body`, and joins two words. */
+export function readForeignHtml(html: string): HTMLElement {
+  const whole = html.replace(/^(<meta[^>]*>)?(?= \S)/, '$&<body>');
+  const { body } = new DOMParser().parseFromString(whole, 'text/html');
+  convertForeignHtml(body);
+  return body;
+}
+
 /**
  * Turns what Word and others write in their own way into ordinary HTML. Comes first: a browser drops styles that it
  * doesn't know when another one is changed.
  */
-export function convertForeignHtml(body: HTMLElement): void {
+function convertForeignHtml(body: HTMLElement): void {
   for (const raised of body.querySelectorAll('sup, sup *, [style*="vertical-align:super"]')) {
     if (!raised.firstElementChild) raised.textContent = raiseNumber(raised.textContent ?? '');
   }

@@ -295,15 +295,16 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     },
   );
 
-  test.each(['<span> </span><i>quick</i>', '<p style="margin-bottom: 0in">\n quick</p>'])(
-    'a phrase keeps the blank at its beginning: %s',
-    (html) => {
-      const editor = editorWith('<p>the fox</p>');
-      editor.commands.setTextSelection(4);
-      paste(editor, html);
-      expect(editor.getText()).toBe('the quick fox');
-    },
-  );
+  test.each([
+    '<span> </span><i>quick</i>',
+    '<p style="margin-bottom: 0in">\n quick</p>',
+    '<meta http-equiv="content-type" content="text/html; charset=utf-8"> <i>quick</i>',
+  ])('a phrase keeps the blank at its beginning: %s', (html) => {
+    const editor = editorWith('<p>the fox</p>');
+    editor.commands.setTextSelection(4);
+    paste(editor, html);
+    expect(editor.getText()).toBe('the quick fox');
+  });
 
   test.each([
     ['the slow fox', 'the quick fox'],

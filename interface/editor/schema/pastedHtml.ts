@@ -12,7 +12,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { leastSceneGap } from '../../../shared/text/plainText';
 import { getEditorSceneBreakText } from '../../../shared/text/sceneBreaks';
 import { breakLines } from '../document/writeHtml';
-import { BLOCKS, convertForeignHtml, isBlock } from './foreignHtml';
+import { BLOCKS, isBlock, readForeignHtml } from './foreignHtml';
 import { isWholeSceneBreak } from './sceneBreakKeys';
 
 /** Removes the layout of other programs from pasted text. Text copied from an editor stays as it is. */
@@ -83,8 +83,7 @@ function clearPart(block: Node): Node {
 function cleanPastedHtml(html: string, { state }: EditorView): string {
   // A copied line of a poem may end with its line break. ProseMirror would drop it, and join the next line.
   if (html.includes('data-pm-slice')) return html.replaceAll('<br></', '<br><!----></');
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  convertForeignHtml(body);
+  const body = readForeignHtml(html);
   // The lines of some chats' messages are parted by line feeds, which ProseMirror keeps only with the other style.
   for (const text of body.querySelectorAll<HTMLElement>('[style*="break-spaces"]'))
     text.style.whiteSpace = 'pre-wrap';
