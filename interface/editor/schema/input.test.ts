@@ -274,6 +274,7 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     ['<body><p style="margin-bottom: 0in">\nquick \n</p>\n</body>', 'the quick fox'],
     ['<body><p>very <i>quick</i>\n</p>\n</body>', 'the very quick fox'],
     ['<p>slow</p>\n<p>quick <o:p></o:p></p>\n<!--EndFragment-->', 'the slow\n\nquick fox'],
+    ['<div>quick <br></div>', 'the quick fox'],
     ['<body>\n  <span>quick</span>\n  </body>', 'the quickfox'],
     ['<body>\n  quick\n  </body>', 'the quickfox'],
     ['<a href="https://a.org">https://a.org</a> ', 'the https://a.org fox'],
@@ -309,8 +310,10 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
   test.each([
     ['the slow fox', 'the quick fox'],
     ['the slow, old fox', 'the quick, old fox'],
-  ])('brings no second blank, and none before a comma: %s', (before, after) => {
-    for (const html of [' quick ', '<p>\n quick \n</p>']) {
+    ['as «slow» as a fox', 'as «quick» as a fox'],
+  ])('brings no second blank, and none beside a comma or quotation mark: %s', (before, after) => {
+    const fromChrome = '<span style="color: red"><span>&nbsp;</span>quick<span>&nbsp;</span></span>';
+    for (const html of [' quick ', '<p>\n quick \n</p>', fromChrome]) {
       const editor = editorWith(`<p>${before}</p>`);
       editor.commands.setTextSelection({ from: 5, to: 9 });
       paste(editor, html);

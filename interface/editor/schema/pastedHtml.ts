@@ -23,7 +23,7 @@ export const PastedHtml = Extension.create({
       props: {
         clipboardTextParser: parsePlainText,
         transformPastedHTML: cleanPastedHtml,
-        transformPasted: (slice, view) => keepEdges(removeEdges(slice), view),
+        transformPasted: (slice, view) => keepEdges(restoreBlanks(slice), view),
       },
     }),
   ],
@@ -122,41 +122,41 @@ function cleanPastedHtml(html: string, { state }: EditorView): string {
   return body.innerHTML;
 }
 
-/** Stands beside a blank at the edge of pasted text. ProseMirror would drop the blank, and join two words. */
-const EDGE = '\ufdd0';
+/** Stands for a blank at the edge of pasted text. ProseMirror would drop the blank, and join two words. */
+const BLANK = '\ufdd0';
 
-/** Keeps the blank at the beginning and at the end of pasted text if it parts two words there. */
+/** Keeps the blank at the beginning and at the end of pasted text only if it parts two words there. */
 function keepBlanks(body: HTMLElement, { $from, $to, empty }: Selection): void {
   const words = body.textContent?.trim();
-  // An address links the selected words only if nothing stands beside it.
-  if (!words || (!empty && /^\S+[.@]\S+$/.test(words))) return;
+  if (!words) return;
   const blocks = [...body.querySelectorAll(BLOCKS)].filter(
     (block) => block.textContent?.trim() && !block.querySelector(BLOCKS),
   );
   const [first = body, last = body] = [blocks[0], blocks.at(-1)];
   const isPhrase = last === body;
-  const before = $from.nodeBefore?.text ?? '';
+  // An address links the selected words only if nothing stands beside it.
+  const isLink = !empty && /^\S+[.@]\S+$/.test(words);
+  const isAfterWord = /[^\s(“‘«]$/.test($from.nodeBefore?.text ?? '');
   const after = $to.nodeAfter?.text;
-  const isBeforeWord = after ? /^[^\s.,;:!?…)”’]/.test(after) : isPhrase;
+  const isBeforeWord = after ? /^[^\s.,;:!?…)”’»]/.test(after) : isPhrase;
   // A line end is only the layout of the HTML, but LibreOffice may write one for the blank at the end of a paragraph.
-  const blankAtEnd = isPhrase ? /\S[ \u00a0]+[\r\n]*$/ : /\s$/;
-  if (/\S$/.test(before) && /^[\r\n]*[ \u00a0]\S/.test(first.textContent ?? '')) first.prepend(EDGE);
-  if (isBeforeWord && blankAtEnd.test(last.textContent ?? '')) last.append(EDGE);
+  const atEnd = isPhrase
+    ? /(?<!\s)(?: |&nbsp;)+((?:<[^>]*>|[\r\n])*)$/
+    : /(?<!\s)(?:\s|&nbsp;)+((?:<[^>]*>)*)$/;
+  const atStart = /^((?:<[^>]*>|[\r\n])*)(?: |&nbsp;)(?!\s|&nbsp;)/;
+  first.innerHTML = first.innerHTML.replace(atStart, isAfterWord && !isLink ? `$1${BLANK}` : '$1');
+  last.innerHTML = last.innerHTML.replace(atEnd, isBeforeWord && !isLink ? `${BLANK}$1` : '$1');
 }
 
-function removeEdges(slice: Slice): Slice {
+function restoreBlanks(slice: Slice): Slice {
   const { content, openStart, openEnd } = slice;
-  if (!content.textBetween(0, content.size).includes(EDGE)) return slice;
-  const clean = (node: Node): Node =>
+  if (!content.textBetween(0, content.size).includes(BLANK)) return slice;
+  const restore = (node: Node): Node =>
     node.isText
-      ? node.type.schema.text(
-          (node.text ?? '').replace(/\u00a0\ufdd0|\ufdd0\u00a0/, ' ').replaceAll(EDGE, ''),
-          node.marks,
-        )
-      : node.copy(cleanAll(node.content));
-  const cleanAll = (nodes: Fragment) =>
-    Fragment.from(nodes.content.filter(({ text }) => text !== EDGE).map(clean));
-  return new Slice(cleanAll(content), openStart, openEnd);
+      ? node.type.schema.text((node.text ?? '').replaceAll(BLANK, ' '), node.marks)
+      : node.copy(restoreIn(node.content));
+  const restoreIn = (nodes: Fragment) => Fragment.from(nodes.content.map(restore));
+  return new Slice(restoreIn(content), openStart, openEnd);
 }
 
 /** Turns line breaks between paragraphs into empty paragraphs, and table cells into blocks, so that they stay apart. */
