@@ -295,6 +295,11 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'chapters with a tab or blanks before their numbers',
+      'Chapter\t1\n\na\n\nChapter   2\n\nb',
+      ['chapter Chapter 1: a', 'chapter Chapter 2: b'],
+    ],
+    [
       'no chapters of a typed table of contents',
       'Chapter 1: Ebb ..... 3\n\nChapter 2: Neap\t12\n\nChapter 3: Fog . . . 20\n\nChapter 4: Rain    31\n\nChapter 1: Ebb\n\na\n\nChapter 2: Neap\n\nb',
       [

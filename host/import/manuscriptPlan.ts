@@ -17,8 +17,8 @@ export const NO_TEXT = 'The selected file contains no usable text.';
 const LONGEST_TITLE = 120;
 const LONGEST_SUBTITLE = 80;
 
-/** The end of a line in a typed table of contents, such as "Chapter 1: The Storm ..... 7". */
-const PAGE_NUMBER = /(?:\t|[.…] ?[.…]| {3}) *\d+$/;
+/** Matches a line of a typed table of contents, such as "Chapter 1: The Storm ..... 7", but not "Chapter   1". */
+const LISTED = /^\S+\s+\S.*(?:(?:\t|[.…] ?[.…]) *| {3})\d+$/s;
 
 const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
@@ -37,7 +37,7 @@ function titleOf({ text, heading }: ImportBlock): string {
 export function classify(block: ImportBlock): Boundary | null {
   const title = titleOf(block);
   if (!title || title.length > LONGEST_TITLE) return null;
-  const isListed = block.leadsWithin || PAGE_NUMBER.test(block.text);
+  const isListed = block.leadsWithin || LISTED.test(block.text);
   if (!block.heading && (isListed || !block.html.startsWith('<p>'))) return null;
   return readHeading(title, block.heading !== undefined);
 }
