@@ -179,15 +179,15 @@ function keepOrder(found: readonly (Boundary | null)[], isNumbered: boolean): re
   const chapters = [...found.keys()].filter((at) => found[at]?.kind === 'chapter');
   const [first = Infinity, last = Infinity] = [chapters[0], chapters.at(-1)];
   // Chapters without text stand in a typed table of contents. But a chapter's text may begin with an "Introduction".
-  const begin =
+  const firstWithText =
     chapters.find((at) => !found[at + 1] || found[at + 1]?.sectionKind === 'introduction') ?? last;
-  const end = found.findIndex((boundary, at) => at > last && isBackMatter(boundary));
+  const backMatter = found.findIndex((boundary, at) => at > last && isBackMatter(boundary));
   return found.map((boundary, at) => {
     // Back matter may list the author's other books, such as "Book One: Ebb", or hold the beginning of the next one.
-    if (end >= 0 && at > end && !isBackMatter(boundary)) return null;
+    if (backMatter >= 0 && at > backMatter && !isBackMatter(boundary)) return null;
     // Without numbers, a title page looks like a chapter, too, and front matter may follow it.
     const isAmongChapters = isFrontMatter(boundary)
-      ? isNumbered && at > begin
+      ? isNumbered && at > firstWithText
       : isBackMatter(boundary) && at > first && at < last;
     return isAmongChapters ? { kind: 'chapter' } : boundary;
   });
