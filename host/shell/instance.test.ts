@@ -60,7 +60,7 @@ test('of several starts that see a host end, only one takes its place', async ()
   expect(await Promise.all([second, claimFolder(folder, '1.0', () => true)])).toEqual([false, false]);
 });
 
-test('a second start leaves to a first one that has created its socket, but does not listen there yet', async () => {
+test('a second start leaves the folder to a first one that has its socket, but does not listen there yet', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   expect(await claimFolder(folder, '1.0', () => true)).toBe(true);
