@@ -28,8 +28,11 @@ function convertForeignHtml(body: HTMLElement): void {
   const comments =
     '.msocomanchor, [style*="mso-special-character:comment"], [style*="mso-element:comment-list"]';
   for (const comment of body.querySelectorAll(comments)) comment.remove();
-  // A browser ends copied paragraphs with a line break that no line follows.
-  for (const end of body.querySelectorAll('.Apple-interchange-newline')) end.remove();
+  // A browser ends copied paragraphs with a line break that no line follows. It only parts them from the next word.
+  for (const end of body.querySelectorAll('.Apple-interchange-newline')) {
+    if (end.previousElementSibling?.matches(BLOCKS)) end.previousElementSibling.append(' ');
+    end.remove();
+  }
   // Slack parts the paragraphs of a message by empty elements, which only their style makes visible.
   for (const gap of body.querySelectorAll('[data-stringify-type="paragraph-break"]'))
     gap.outerHTML = '<br><br>';

@@ -310,8 +310,7 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
   test.each([
     ['the slow fox', 'the quick fox'],
     ['the slow, old fox', 'the quick, old fox'],
-    ['as «slow» as a fox', 'as «quick» as a fox'],
-  ])('brings no second blank, and none beside a comma or quotation mark: %s', (before, after) => {
+  ])('brings no second blank, and none before a comma: %s', (before, after) => {
     const fromChrome = '<span style="color: red"><span>&nbsp;</span>quick<span>&nbsp;</span></span>';
     for (const html of [' quick ', '<p>\n quick \n</p>', fromChrome]) {
       const editor = editorWith(`<p>${before}</p>`);
@@ -319,6 +318,21 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       paste(editor, html);
       expect(editor.getText()).toBe(after);
     }
+  });
+
+  test.each([
+    ['Er sagte |»Nein«.', 'leise ', 'Er sagte leise »Nein«.'],
+    ['„Nein“| er.', '<i> sagte</i>', '„Nein“ sagte er.'],
+    ['Il dit |« Non ».', 'vite ', 'Il dit vite « Non ».'],
+    ['« Non »| il.', '<i> dit</i>', '« Non » dit il.'],
+    ['Tell |’em.', 'all of ', 'Tell all of ’em.'],
+    ['It rained.| So', '<span style="white-space: pre-wrap">  She slept.</span>', 'It rained. She slept. So'],
+    ['It rained. |So', '<p>She slept.</p><br class="Apple-interchange-newline">', 'It rained. She slept. So'],
+  ])('parts the words around the caret: %s %s', (text, html, result) => {
+    const editor = editorWith(`<p>${text.replace('|', '')}</p>`);
+    editor.commands.setTextSelection(text.indexOf('|') + 1);
+    paste(editor, html);
+    expect(editor.getText()).toBe(result);
   });
 
   test('links addresses, but not sentences without a space between them', () => {

@@ -125,25 +125,25 @@ function cleanPastedHtml(html: string, { state }: EditorView): string {
 /** Stands for a blank at the edge of pasted text. ProseMirror would drop the blank, and join two words. */
 const BLANK = '\ufdd0';
 
-/** Keeps the blank at the beginning and at the end of pasted text only if it parts two words there. */
+/** Keeps the blank at the beginning and at the end of pasted text, unless there is one already or a comma follows. */
 function keepBlanks(body: HTMLElement, { $from, $to, empty }: Selection): void {
   const words = body.textContent?.trim();
   if (!words) return;
   const blocks = [...body.querySelectorAll(BLOCKS)].filter(
-    (block) => block.textContent?.trim() && !block.querySelector(BLOCKS),
+    (block) => (block.textContent?.trim() || block.matches('p')) && !block.querySelector(BLOCKS),
   );
   const [first = body, last = body] = [blocks[0], blocks.at(-1)];
   const isPhrase = last === body;
   // An address links the selected words only if nothing stands beside it.
   const isLink = !empty && /^\S+[.@]\S+$/.test(words);
-  const isAfterWord = /[^\s(“‘«]$/.test($from.nodeBefore?.text ?? '');
+  const isAfterWord = /\S$/.test($from.nodeBefore?.text ?? '');
   const after = $to.nodeAfter?.text;
-  const isBeforeWord = after ? /^[^\s.,;:!?…)”’»]/.test(after) : isPhrase;
+  const isBeforeWord = after ? /^[^\s.,;:!?)]/.test(after) : isPhrase;
   // A line end is only the layout of the HTML, but LibreOffice may write one for the blank at the end of a paragraph.
   const atEnd = isPhrase
-    ? /(?<!\s)(?: |&nbsp;)+((?:<[^>]*>|[\r\n])*)$/
-    : /(?<!\s)(?:\s|&nbsp;)+((?:<[^>]*>)*)$/;
-  const atStart = /^((?:<[^>]*>|[\r\n])*)(?: |&nbsp;)(?!\s|&nbsp;)/;
+    ? /(?<!\s|&nbsp;)(?: |&nbsp;)+((?:<[^>]*>|[\r\n])*)$/
+    : /(?<!\s|&nbsp;)(?:\s|&nbsp;)+((?:<[^>]*>)*)$/;
+  const atStart = /^((?:<[^>]*>|[\r\n](?! {2}))*)(?: |&nbsp;)+/;
   first.innerHTML = first.innerHTML.replace(atStart, isAfterWord && !isLink ? `$1${BLANK}` : '$1');
   last.innerHTML = last.innerHTML.replace(atEnd, isBeforeWord && !isLink ? `${BLANK}$1` : '$1');
 }
