@@ -335,6 +335,12 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
     expect(editor.getText()).toBe(result);
   });
 
+  test('a poem keeps the indentation of its first line', () => {
+    const editor = editorWith('');
+    paste(editor, '<p>&nbsp;&nbsp;&nbsp;&nbsp;The sea is wide,</p><p>and so am I.</p>');
+    expect(editor.getText()).toBe('\u00a0\u00a0\u00a0\u00a0The sea is wide,\n\nand so am I.');
+  });
+
   test('links addresses, but not sentences without a space between them', () => {
     const pasted = paste(editorWith(''), '<p>She was gone.It rained. a.org b@c.org https://d.org</p>');
     expect(pasted).toContain('<p>She was gone.It rained. <a');

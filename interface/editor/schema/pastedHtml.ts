@@ -143,7 +143,8 @@ function keepBlanks(body: HTMLElement, { $from, $to, empty }: Selection): void {
   const atEnd = isPhrase
     ? /(?<!\s|&nbsp;)(?: |&nbsp;)+((?:<[^>]*>|[\r\n])*)$/
     : /(?<!\s|&nbsp;)(?:\s|&nbsp;)+((?:<[^>]*>)*)$/;
-  const atStart = /^((?:<[^>]*>|[\r\n](?! {2}))*)(?: |&nbsp;)+/;
+  // More than two blanks are the indentation of a line.
+  const atStart = /^((?:<[^>]*>|[\r\n](?! {2}))*)(?: |&nbsp;){1,2}(?!\s|&nbsp;)/;
   first.innerHTML = first.innerHTML.replace(atStart, isAfterWord && !isLink ? `$1${BLANK}` : '$1');
   last.innerHTML = last.innerHTML.replace(atEnd, isBeforeWord && !isLink ? `${BLANK}$1` : '$1');
 }
