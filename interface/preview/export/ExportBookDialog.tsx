@@ -133,6 +133,7 @@ function OpenDialog({
   return (
     <Dialog
       size="form"
+      className={styles.dialog}
       title={
         <>
           <span className={classes('caps', styles.eyebrow)}>
