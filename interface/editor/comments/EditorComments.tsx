@@ -41,9 +41,11 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
   }, [records, text, document]);
 
   useEffect(() => {
-    editor.registerPlugin(createCommentPlugin({ onActivate: activate, isDeleted: records.isDeleted }));
+    // Undo doesn't bring a comment back whose passage was moved to another chapter, unless it is gone there too.
+    const isDeleted = (id: string) => records.isDeleted(id) || !text.isOwnComment(id);
+    editor.registerPlugin(createCommentPlugin({ onActivate: activate, isDeleted }));
     return () => void editor.unregisterPlugin(commentPluginKey);
-  }, [editor, records]);
+  }, [editor, text, records]);
 
   useEffect(() => {
     highlightComment(editor, focusedCommentId);
