@@ -961,6 +961,14 @@ describe('files', () => {
       '# Ebb?\n\n“Fog.”\n\t“Sea.”\n\t“Wind.”\n\t“Rain.”\n\t“Snow.”',
       '<h1>Ebb?</h1>\n<p>“Fog.”</p>\n<p>“Sea.”</p>\n<p>“Wind.”</p>\n<p>“Rain.”</p>\n<p>“Snow.”</p>',
     ],
+    [
+      '\tRain fell.\n\tFog came.\n\t\twide is the sea\n\t\tand long the night\n\tShe sang.\n\tHe slept.\n\tWind.',
+      '<p>Rain fell.</p>\n<p>Fog came.</p>\n<p>wide is the sea</p>\n<p>and long the night</p>\n<p>She sang.</p>\n<p>He slept.</p>\n<p>Wind.</p>',
+    ],
+    ...['\n', '\n\n'].map((gap) => [
+      `        Rain fell on\n    the sea.${gap}        Fog came in\n    the night.`,
+      '<p>Rain fell on the sea.</p>\n<p>Fog came in the night.</p>',
+    ]),
     ['- Sea\n\n    The tide.\n\n    The reef.', '<ul><li>\nSea\nThe tide.\nThe reef.\n</li></ul>'],
     [
       'Rain.\n\n    if (rain) return;\n    sail();',
@@ -969,6 +977,14 @@ describe('files', () => {
   ])('paragraphs that only an indentation separates stay apart: %j', async (source, html) => {
     const { fallbackContent } = await analyzeManuscriptFile(file('indented.md', source));
     expect(fallbackContent).toBe(html);
+  });
+
+  test.each(['md', 'txt'])('a text with a margin keeps its paragraphs: %s', async (type) => {
+    const source = '    Rain fell on\n    the sea.\n\n    Fog came in\n    the night.\n';
+    const [converted] = await convertFiles([file(`margin.${type}`, source)], () => {});
+    expect(converted?.content.replaceAll('<br>', ' ')).toBe(
+      '<p>Rain fell on the sea.</p>\n<p>Fog came in the night.</p>',
+    );
   });
 
   test('a Word document of endless text is refused before it is converted', async () => {
