@@ -289,9 +289,12 @@ export function planManuscriptImport(
   for (const item of outline.items) item.wordCount = countWordsOfHtml(item.content);
   const holdsText = ({ kind, partMetadata, wordCount }: ManuscriptImportItem) =>
     (kind !== 'part' || partMetadata !== undefined) && wordCount > 0;
-  if (outline.items.length && !outline.items.some(holdsText)) throw new Error(NO_TEXT);
+  const haveText = outline.items.some(holdsText);
+  // Headings are no text, but a synopsis may have nothing except paragraphs such as "Chapter 1: Mara leaves."
+  const hasParagraphs = blocks.some(({ text, heading }) => text && !heading);
+  if (outline.items.length && !haveText && !hasParagraphs) throw new Error(NO_TEXT);
 
-  const detected = outline.items.some(({ kind }) => kind !== 'part');
+  const detected = haveText && outline.items.some(({ kind }) => kind !== 'part');
   const items = detected ? outline.items : [];
   const wordCount = countWordsOfHtml(join(blocks));
   const count = (kind: ManuscriptImportItem['kind']) => items.filter((item) => item.kind === kind).length;
