@@ -1,3 +1,4 @@
+import { isFieldDefinition } from '../../../shared/nativeAuthorState';
 import type { WorkspacePreferences } from '../../../shared/records';
 
 /** A custom field that the author defined for a project. `localStorage` holds those of all projects under one key. */
@@ -23,10 +24,13 @@ function readStore(): Record<string, CustomFieldDef[]> {
   }
 }
 
+/** Leaves out what a damaged or foreign library has brought: it could be neither shown nor backed up. */
+const definitionsIn = (stored: unknown): CustomFieldDef[] =>
+  Array.isArray(stored) ? stored.filter(isFieldDefinition) : [];
+
 export function readStoryBibleCustomFieldDefinitions(projectId: string): CustomFieldDef[] {
   const store = readStore();
-  const definitions = Object.hasOwn(store, projectId) ? store[projectId] : [];
-  return Array.isArray(definitions) ? definitions : [];
+  return definitionsIn(Object.hasOwn(store, projectId) && store[projectId]);
 }
 
 const write = (projectId: string, definitions: readonly CustomFieldDef[]): void =>
@@ -65,10 +69,10 @@ export function shareCustomFields(
 ): void {
   for (const projectId of projectIds) {
     const own = readStoryBibleCustomFieldDefinitions(projectId);
-    const shared = inLibrary?.[projectId] ?? [];
+    const shared = definitionsIn(inLibrary?.[projectId]);
     const unshared = own.filter(({ id }) => !inLibrary?.[id] && !shared.some((field) => field.id === id));
     const all = [...shared, ...unshared];
-    if (own.length + shared.length > 0) write(projectId, all);
+    if (shared.length > 0 || Object.hasOwn(readStore(), projectId)) write(projectId, all);
     if (unshared.length > 0) copyToLibrary({ [projectId]: all });
   }
 }
