@@ -1,9 +1,10 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
 import { initAIProviderStore } from '../ai/providerStore';
+import { loseBlock } from '../database/testWorkspace';
 import { type DataFolder, test } from '../safety/testLibraries';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { appState, closeDatabase, getDatabase } from './appState';
@@ -84,6 +85,11 @@ test('after two computers have written at the same time, the one whose version w
   await getDatabase().createProject({ name: 'Reef' });
   await laptop.createProject({ name: 'Shoal' });
   await laptop.closeWhenIdle();
+  const file = join(folder, 'lorewick.db');
+  const whole = readFileSync(file);
+  loseBlock(file, "dbstat WHERE name = 'projects' AND pagetype = 'leaf'", 1);
+  await expect(readNewerVersion()).rejects.toThrow('damaged');
+  writeFileSync(file, whole);
   expect(names(await readNewerVersion())).toEqual(['Ebb', 'Shoal']);
   await openNewerVersion();
   expect(await openNames()).toEqual(['Ebb', 'Shoal']);

@@ -37,8 +37,11 @@ export const readNewerVersion = (): Promise<WorkspaceSnapshot | null> =>
     if (!open || !(await hasNewerVersion(open))) return null;
     const database = new LorewickDatabase(open.workspacePath);
     database.onNotice = addNotice;
+    const requireSound = () => {
+      if (database.file.isDamaged) throw new Error('The newer version is damaged.'); // the open one is whole
+    };
     try {
-      await database.initialize({ mustExist: true });
+      await database.initialize({ mustExist: true, judge: requireSound });
       stayInProject(open, database);
       await database.prepareSnapshot();
       const snapshot = withAppLevelState(await database.getWorkspaceSnapshot());
