@@ -207,6 +207,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>Dear Anna,<br><br>the tide is out.</p><p></p><p></p><p><em>Yours</em></p>',
     ],
     [
+      'a mail with an empty line at the end of a paragraph',
+      '<div>Dear Anna,<br><br></div><div>the tide is out.<br></div>',
+      '<p>Dear Anna,<br></p><p>the tide is out.</p>',
+    ],
+    [
       'a chat message',
       '<span style="white-space: break-spaces">The tide\nis out.\n\n</span><i style="white-space: break-spaces">Anna</i>',
       '<p>The tide<br>is out.<br><br><em>Anna</em></p>',
@@ -232,6 +237,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<ul><li><p>One</p><ul><li><p>Two</p></li></ul></li></ul>',
     ],
     ['a table', '<table><tbody><tr><th>Ebb</th><td>four</td></tr></tbody></table>', '<p>Ebb</p><p>four</p>'],
+    [
+      'a table whose cells begin on a new line',
+      '<table>\n <tr>\n  <td>\n  <p>Ebb</p>\n  </td>\n  <td>\n  <p>four</p>\n  </td>\n </tr>\n</table>',
+      '<p>Ebb</p><p>four</p>',
+    ],
   ])('from %s comes in clean', (_, html, clean) => expect(paste(editorWith(''), html)).toBe(clean));
 
   test.each([

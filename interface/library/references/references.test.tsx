@@ -111,10 +111,10 @@ test('each line of a plain text is a paragraph, and a list row does not repeat i
 
 test.each([
   ['<h1>A <span class="x">bell</span></h1><img src="x">', '<p>A bell</p>'],
-  // Lines of a mail, with an empty one, and the cells of a table.
+  // Lines of a mail, with an empty one, and the cells of a table. The editor itself drops a `<br>` that ends a paragraph.
   [
     '<div>Hello <b>there</b><div><br></div><div>General<br></div>\n</div>bye',
-    '<p>Hello <strong>there</strong></p><p></p><p>General</p>\nbye',
+    '<p>Hello <strong>there</strong></p><p><br></p><p>General<br></p>bye',
   ],
   ['<table><tr><td>ebb</td><td>outgoing</td></tr></table>', '<p>ebb</p><p>outgoing</p>'],
   [
