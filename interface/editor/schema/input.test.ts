@@ -154,6 +154,11 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       '<p>One</p><p><em>Once</em> upon a time</p>',
     ],
     [
+      'a word processor, with an empty line below a drop cap',
+      `<p>One</p><div style='mso-element:dropcap-dropped'><p>O</p><p><o:p></o:p></p></div><p>nce upon a time</p>`,
+      '<p>One</p><p>Once upon a time</p>',
+    ],
+    [
       'a word processor that has made lists of a dialogue and of the names of chapters',
       [
         ['-', 'Where?'],
