@@ -121,6 +121,7 @@ test.each([
     '<ul><li><div>low</div></li></ul><blockquote>water</blockquote>',
     '<ul><li><p>low</p></li></ul><blockquote>water</blockquote>',
   ],
+  ['<form><fieldset><legend>low</legend>water</fieldset></form>', '<p>low</p><p>water</p>'],
   ['<a href="javascript:x()">rope</a>', 'rope'],
   ['<b style="font-weight:normal;"><p>low <b>water</b></p></b>', '<p>low <strong>water</strong></p>'],
   [
