@@ -130,6 +130,7 @@ test.each([
   ],
   // Copied from an editor: `data-pm-slice` keeps blanks and incomplete blocks.
   ['<p data-pm-slice="1 1 []">two  blanks</p>', '<p data-pm-slice="1 1 []">two  blanks</p>'],
+  ['<p data-pm-slice="1 1 []"> </p>', '<p data-pm-slice="1 1 []"> </p>'],
 ])('pasted %s arrives as %s', (html, clean) => {
   expect(cleanPastedReference(html)).toBe(clean);
 });
