@@ -68,8 +68,12 @@ test('who writes while a newer version is read, or imports, goes on in the open 
   await readNewerVersion();
   const task = confirmCloseDuring('Images are still being imported.', wait(10));
   await expect(openNewerVersion()).rejects.toThrow('in use');
+  expect(await readNewerVersion()).toBeNull(); // the page would show it for a moment, and then the open one again
   await task;
-  await getDatabase().createProject({ name: 'Typed' });
+  await readNewerVersion();
+  const created = getDatabase().createProject({ name: 'Typed' });
+  await expect(openNewerVersion()).rejects.toThrow('in use');
+  await created;
   await expect(openNewerVersion()).rejects.toThrow('in use');
   expect(await readNewerVersion()).toBeNull();
   expect(await openNames()).toEqual(['Ebb', 'Typed']);

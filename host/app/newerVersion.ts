@@ -16,8 +16,11 @@ import { runExclusively } from './workspaces';
 /** What `readNewerVersion` has read, and the state of the open library by then. */
 let newer: { database: LorewickDatabase; open: LorewickDatabase; stamp: string } | null = null;
 
+/** Whether something is being written into the open library. It would end up in its older version. */
+const isInUse = (open: LorewickDatabase): boolean => isTaskRunning() || open.writesArePending;
+
 async function hasNewerVersion(open: LorewickDatabase): Promise<boolean> {
-  if (open.recoveryRequired || !(await isResponsive(open.workspacePath))) return false;
+  if (open.recoveryRequired || isInUse(open) || !(await isResponsive(open.workspacePath))) return false;
   return (await open.isOutdated()) || open.isSetAside();
 }
 
@@ -60,7 +63,7 @@ export const readNewerVersion = (): Promise<WorkspaceSnapshot | null> =>
  */
 export async function openNewerVersion(): Promise<void> {
   const { database: open } = appState;
-  if (!newer || newer.open !== open || newer.stamp !== open.database.stamp || isTaskRunning())
+  if (!newer || newer.open !== open || isInUse(open) || newer.stamp !== open.database.stamp)
     throw new Error('The open library is in use.');
   const closing = closeDatabase();
   appState.database = newer.database;
