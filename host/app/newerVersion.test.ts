@@ -1,13 +1,15 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect, onTestFinished } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
 import { initAIProviderStore } from '../ai/providerStore';
 import { loseBlock } from '../database/testWorkspace';
 import { type DataFolder, test } from '../safety/testLibraries';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { appState, closeDatabase, getDatabase } from './appState';
+import { documents } from './channels/documents';
+import type { Sender } from './channels/sender';
 import { listLibraryNotices } from './libraryNotices';
 import { openNewerVersion, readNewerVersion } from './newerVersion';
 import { initPluginToolsStore } from './pluginTools';
@@ -98,4 +100,19 @@ test('after two computers have written at the same time, the one whose version w
   await openNewerVersion();
   expect(await openNames()).toEqual(['Ebb', 'Shoal']);
   expect(await listLibraryNotices()).toContainEqual(expect.objectContaining({ kind: 'changed-elsewhere' }));
+});
+
+test('files that the author is still choosing are imported into the newer version', async ({ data }) => {
+  const folder = await openLibrary(data);
+  await writeElsewhere(folder, 'Flood');
+  vi.spyOn(appState.shell, 'openDialog').mockImplementation(async () => {
+    await readNewerVersion();
+    await openNewerVersion();
+    return [data.write('tides.md', 'It was late.')];
+  });
+  const projectId = String(getDatabase().tryGetActiveProject()?.id);
+  const sender = { window: { send() {} } } as unknown as Sender;
+  const imported = await documents.importDocuments.call(sender, { projectId, filePaths: [] });
+  expect(imported.documents).toHaveLength(1);
+  expect(await openNames()).toEqual(['Ebb', 'Flood']);
 });

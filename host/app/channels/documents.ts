@@ -62,9 +62,9 @@ export const documents: Handlers<Sender>['documents'] = {
     return rest;
   },
   async importDocuments({ projectId, filePaths }) {
-    const database = getDatabase();
     const dropped = Array.isArray(filePaths) ? filePaths : [];
     const chosen = dropped.length > 0 ? dropped : await chooseWritingFiles();
+    const database = getDatabase(); // while the author chose, another computer's version may have opened
     const reportProgress = (done: number) =>
       this.window.send('lorewick:documents:import-progress', { done, total: chosen.length });
     if (chosen.length > 0)
