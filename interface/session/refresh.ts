@@ -32,6 +32,7 @@ async function takeRefresh({ store, work, bridge }: SessionContext): Promise<voi
   store.setState((state): Partial<SessionState> => {
     const belongsHere =
       state.workspacePath === asked.workspacePath &&
+      state.continuations === asked.continuations &&
       snapshot.workspacePath === state.workspacePath &&
       snapshot.project?.id === state.project?.id;
     if (!belongsHere) return {};

@@ -59,6 +59,14 @@ describe('returning to the window', () => {
     expect(session.state()).toEqual(before);
   });
 
+  test('drops an answer from before the page went on with the version of another computer', async () => {
+    const session = answerWith({ projects: [] });
+    const refresh = refreshWorkspaceData(session.ctx);
+    session.ctx.store.setState({ continuations: 1 });
+    await session.finish(refresh);
+    expect(session.state().projects).not.toEqual([]);
+  });
+
   test('asks once for focus and visibility, and not at all during a backup', async () => {
     const getInitialDocument = vi.fn(() => new Promise<never>(() => {}));
     const { ctx } = openTestSession({}, { documents: { getInitialDocument } });
