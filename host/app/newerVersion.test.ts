@@ -91,6 +91,9 @@ test('after two computers have written at the same time, the one whose version w
   await getDatabase().createProject({ name: 'Reef' });
   await laptop.createProject({ name: 'Shoal' });
   await laptop.closeWhenIdle();
+  expect(await readNewerVersion()).toBeNull(); // while both are writing, each change would leave another copy
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
   const file = join(folder, 'lorewick.db');
   const whole = readFileSync(file);
   loseBlock(file, "dbstat WHERE name = 'projects' AND pagetype = 'leaf'", 1);
