@@ -66,7 +66,8 @@ function findAgain(position: number, before: Node, now: Node): number {
     const { node, offset } = above;
     let shift = Number.POSITIVE_INFINITY;
     now.forEach((other, start) => {
-      if (Math.abs(start - offset) < Math.abs(shift) && other.eq(node)) shift = start - offset;
+      const isNearer = Math.abs(start - offset) < Math.abs(shift);
+      if (isNearer && other.nodeSize === node.nodeSize && other.eq(node)) shift = start - offset;
     });
     if (Number.isFinite(shift)) return position + shift;
   }
