@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history';
 import type { Node } from '@tiptap/pm/model';
-import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import type { TextRange } from '../document/rewrite';
 import { commentAt, commentIdsInDocument, isAuthorImage, isImageRange, readCommentId } from './anchors';
@@ -117,9 +117,6 @@ export function anchorComment(editor: Editor, { from, to }: TextRange, commentId
 }
 
 export function createCommentPlugin({ onActivate, isDeleted }: CommentPluginOptions): Plugin<CommentState> {
-  const bringsBack = (transactions: readonly Transaction[], { doc }: EditorState) =>
-    transactions.some((tr) => tr.docChanged && isHistoryTransaction(tr)) &&
-    [...commentIdsInDocument(doc)].some(isDeleted);
   return new Plugin<CommentState>({
     key: commentPluginKey,
     state: {
@@ -131,8 +128,13 @@ export function createCommentPlugin({ onActivate, isDeleted }: CommentPluginOpti
       }),
       apply: applyTransaction,
     },
-    appendTransaction: (transactions, _, state) =>
-      bringsBack(transactions, state) ? removeComments(state.tr, isDeleted) : null,
+    // Removes only what undo or redo has just brought back: a mark that was in the text belongs to a living comment.
+    appendTransaction(transactions, before, state) {
+      if (!transactions.some(isHistoryTransaction)) return null;
+      const present = commentIdsInDocument(before.doc);
+      const tr = removeComments(state.tr, (id) => !present.has(id) && isDeleted(id));
+      return tr.docChanged ? tr : null;
+    },
     props: {
       decorations: (state) => commentPluginKey.getState(state)?.highlights,
       handleClick({ state, dispatch }: EditorView, position) {

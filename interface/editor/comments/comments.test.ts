@@ -226,6 +226,18 @@ test('a deleted comment that a restored backup brings back stays', async () => {
   expect([commented(editor), stored()]).toEqual([['lamp'], ['Which?']]);
 });
 
+test('undo takes no comment from a text that had it before', () => {
+  const editor = editorWith(`<p>${span('c', 'lamp')} and pier</p>`);
+  editor.registerPlugin(createCommentPlugin({ onActivate: () => {}, isDeleted: () => true }));
+  editor.commands.insertContentAt(5, 's');
+  editor.commands.undo();
+  editor.commands.redo();
+  expect(commented(editor)).toEqual(['lamp']);
+  editor.commands.deleteRange({ from: 1, to: 5 });
+  editor.commands.undo();
+  expect([editor.getText(), commented(editor)]).toEqual(['lamps and pier', []]);
+});
+
 test('a new comment keeps to its words while the author writes on', async () => {
   const { editor, stored, comment } = openChapter('<p>lamp and pier</p>');
   await comment(1, 5, () => editor.commands.insertContentAt(1, 'The '));
