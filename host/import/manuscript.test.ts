@@ -971,9 +971,13 @@ describe('files', () => {
       '<p>Rain fell.</p>\n<p>Fog came.</p>\n<p>wide is the sea</p>\n<p>and long the night</p>\n<p>She sang.</p>\n<p>He slept.</p>\n<p>Wind.</p>',
     ],
     ...['\n', '\n\n'].map((gap) => [
-      `        Rain fell on\n    the sea.${gap}        Fog came in\n    the night.`,
-      '<p>Rain fell on the sea.</p>\n<p>Fog came in the night.</p>',
+      `        Rain fell on the pier, on the boats, on the lamps and\n    on the sea.${gap}        Fog came in with the night, the bells, the tide and\n    the cold.`,
+      '<p>Rain fell on the pier, on the boats, on the lamps and on the sea.</p>\n<p>Fog came in with the night, the bells, the tide and the cold.</p>',
     ]),
+    [
+      '# Ebb\n\n    wide is the sea\n    and long the night',
+      '<h1>Ebb</h1>\n<pre><code>wide is the sea\nand long the night</code></pre>',
+    ],
     ['- Sea\n\n    The tide.\n\n    The reef.', '<ul><li>\nSea\nThe tide.\nThe reef.\n</li></ul>'],
     [
       'Rain.\n\n    if (rain) return;\n    sail();',
@@ -985,10 +989,11 @@ describe('files', () => {
   });
 
   test.each(['md', 'txt'])('a text with a margin keeps its paragraphs: %s', async (type) => {
-    const source = '    Rain fell on\n    the sea.\n\n    Fog came in\n    the night.\n';
+    const line = 'Rain fell on the pier, on the boats, on the lamps and';
+    const source = `    ${line}\n    on the sea.\n\n    ${line}\n    on us.\n`;
     const [converted] = await convertFiles([file(`margin.${type}`, source)], () => {});
     expect(converted?.content.replaceAll('<br>', ' ')).toBe(
-      '<p>Rain fell on the sea.</p>\n<p>Fog came in the night.</p>',
+      `<p>${line} on the sea.</p>\n<p>${line} on us.</p>`,
     );
   });
 
