@@ -606,7 +606,7 @@ describe('files', () => {
   test('words stay apart at a page or column break', async () => {
     const next = (type: string) => `<w:r><w:br w:type="${type}"/></w:r>`;
     const path = await wordDocument([
-      `${run('Ebb.')}${next('page')}${run('Neap.')}${next('column')}${run('Flood.')}`,
+      `${run('Ebb.')}${run('')}${next('page')}${run('')}${run('Neap.')}${next('column')}${run('Flood.')}`,
       next('page'),
       `${next('page')}${run('Tide.')}${next('page')}`,
       `<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>${next('page')}`,
