@@ -320,6 +320,17 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'no chapters of a table of contents below a title page, which names one of them otherwise',
+      'Book One\n\nAnna Reed\n\nChapter 1: Ebb\n\nChapter 2\n\nChapter 3\n\nChapter 1\n\na\n\nChapter 2\n\nb\n\nChapter 3\n\nc',
+      [
+        'part Book One: ',
+        '  chapter Έναρξη: Anna Reed',
+        '  chapter Chapter 1: Ebb: Chapter 2 Chapter 3',
+        ...['1: a', '2: b', '3: c'].map((chapter) => `  chapter Chapter ${chapter}`),
+        'partOpeningText',
+      ],
+    ],
+    [
       'no chapter for the page break behind a heading',
       '# Book Dim\n\n<!-- The Lorewick: Page Break -->\n\n<br>\n\n# Chapter 1\n\na',
       ['part Book Dim: ', '  chapter Chapter 1: a'],
