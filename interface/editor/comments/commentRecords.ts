@@ -57,10 +57,15 @@ export class CommentRecords {
     this.stored.set(comment.documentId, new Set(this.stored.get(comment.documentId)).add(comment.id));
   }
 
-  /** A comment that was pasted into another text stays there, although the host may still have it in the old one. */
+  /**
+   * A comment that was pasted into another text stays there, although the host may still have it in the old one. But a
+   * restored backup may have brought it back there, with its mark.
+   */
   private remember(comment: DocumentCommentRecord): void {
     if (this.deleted.has(comment.id)) return;
-    const { projectId, documentId } = this.known.get(comment.id) ?? comment;
+    const known = this.known.get(comment.id) ?? comment;
+    const isBack = known.documentId !== comment.documentId && this.isInText(comment);
+    const { projectId, documentId } = isBack ? comment : known;
     this.known.set(comment.id, { ...comment, projectId, documentId });
   }
 

@@ -226,6 +226,26 @@ test('a deleted comment that a restored backup brings back stays', async () => {
   expect([commented(editor), stored()]).toEqual([['lamp'], ['Which?']]);
 });
 
+test('a moved comment that a restored backup brings back belongs to its old text again', async () => {
+  const html = `<p>${span('c', 'lamp')}</p>`;
+  const chapter = (id: string, content: string) =>
+    newDocument({ id, projectId: 'p', type: 'chapter', title: id, content });
+  const [old, next] = [chapter('chapter', html), chapter('next', '')];
+  const { editor, saving, records, save } = openChapter(html, { c: 'Which?' });
+  const backup = await window.lorewick.comments.list(old.id);
+  await records.read(old.id);
+  editor.commands.deleteRange({ from: 1, to: 5 });
+  saving.show(next);
+  records.open(next);
+  expect(records.comesWith('c', next)).toBe(true);
+  editor.commands.insertContent(span('c', 'lamp'));
+  await save();
+  Object.assign(window.lorewick.comments, { list: async () => backup });
+  records.open(old);
+  await records.read(old.id);
+  expect(records.comesWith('c', old)).toBe(true);
+});
+
 test('undo takes no comment from a text that had it before', () => {
   const editor = editorWith(`<p>${span('c', 'lamp')} and pier</p>`);
   editor.registerPlugin(createCommentPlugin({ onActivate: () => {}, isDeleted: () => true }));
