@@ -59,8 +59,15 @@ export function readCaretAndScroll({ state, view }: Editor, isReloading: boolean
   };
 }
 
-/** Finds a position again in a text that was changed elsewhere, by its paragraph or the nearest unchanged one above. */
+/**
+ * Finds a position again in a text that was changed elsewhere: by its paragraph, by what follows if that is the same up
+ * to the end, or by the nearest unchanged paragraph above. The end of the text is found at its new end.
+ */
 function findAgain(position: number, before: Node, now: Node): number {
+  if (position === Selection.atEnd(before).head) return Selection.atEnd(now).head;
+  // Both texts are the same up to `diffStart` and from `diffEnd` on. If words are repeated, these parts may overlap.
+  const diffStart = before.content.findDiffStart(now.content) ?? 0;
+  const diffEnd = before.content.findDiffEnd(now.content);
   let above = before.childAfter(position);
   for (; above.node; above = before.childBefore(above.offset)) {
     const { node, offset } = above;
@@ -70,6 +77,7 @@ function findAgain(position: number, before: Node, now: Node): number {
       if (isNearer && other.nodeSize === node.nodeSize && other.eq(node)) shift = start - offset;
     });
     if (Number.isFinite(shift)) return position + shift;
+    if (diffEnd && position >= Math.max(diffStart, diffEnd.a)) return position + diffEnd.b - diffEnd.a;
   }
   return position;
 }

@@ -99,21 +99,26 @@ test('a text has its caret where the author left it, also when another view has 
   expect(caret()).toBe(6);
 });
 
-test('whoever comes back to a text that another computer has continued types into the same sentence as before', async () => {
+test('whoever comes back to a text that another computer has continued types into the same sentence as before, or at the end', async () => {
   const ebb = called('Ebb');
-  const open = (...paragraphs: string[]) =>
-    panel(ebb && { ...ebb, content: paragraphs.map((one) => `<p>${one}</p>`).join('') });
-  await drawPage(open('It was late.', 'The boat was in.', 'Ives slept.'));
+  const open = (text: string) => redraw(panel(ebb && { ...ebb, content: text.replace(/.+/g, '<p>$&</p>') }));
+  await drawPage(panel(ebb));
   const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
-  act(() => void editor?.commands.setTextSelection(31)); // behind "in."
-  for (const paragraphs of [
-    ['It was winter.', 'It was late.', 'The boat was in.', 'Ives was asleep.'],
-    ['It was late.', 'The boat was in. Nobody saw it.', 'Ives slept.'],
-  ]) {
+  for (const [left, found] of [
+    ['It was late.\nIt rained.|\nIves slept.', 'Winter.\nIt was late.\nIt rained.|\nIves was asleep.'],
+    ['It was late.\nIt rained.|\nIves slept.', 'It was late.\nIt rained.|\nNobody came.\nIves slept.'],
+    ['It was late.\nIt rained|.\nIves slept.', 'It was late.\nIt rained|. Nobody came.\nIves slept.'],
+    ['It was late.\nIt rained| again.\nIves slept.', 'It was late.\nThen it rained| again.\nIves slept.'],
+    ['It was late.\nIves slept.|', 'It was late.\nIves slept.\nIt rained.|'],
+  ] as const) {
+    await open(left.replace('|', ''));
+    const before = left.slice(0, left.indexOf('|'));
+    act(() => void editor?.commands.setTextSelection(before.length + before.split('\n').length));
     await redraw(<p>Another page</p>);
-    await redraw(open(...paragraphs));
-    const head = editor?.state.selection.$head;
-    expect(head?.parent.textBetween(0, head.parentOffset)).toBe('The boat was in.');
+    await open(found.replace('|', ''));
+    const { doc, selection } = editor?.state ?? {};
+    const shown = (from = 0, to = 0) => doc?.textBetween(from, to, '\n');
+    expect(`${shown(0, selection?.head)}|${shown(selection?.head, doc?.content.size)}`).toBe(found);
   }
 });
 
