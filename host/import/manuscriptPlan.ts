@@ -79,7 +79,8 @@ function guessChapterLevel(blocks: readonly ImportBlock[], boundaryOf: Classifie
  * have headings without numbers. Above these headings, or if there are as many, such lines are titles.
  */
 function sentencesLikeTitles(blocks: readonly ImportBlock[]): ReadonlySet<ImportBlock> {
-  const isNamed = (block: ImportBlock) => block.heading && block.text && !classify(block);
+  const level = guessChapterLevel(blocks, classify);
+  const isNamed = (block: ImportBlock) => block.heading === level && !classify(block);
   const isSentence = (block: ImportBlock) => !block.heading && endsSentence(block.text) && classify(block);
   const sentences = blocks.filter(isSentence);
   const areTitles =
