@@ -61,9 +61,10 @@ export function readCaretAndScroll({ state, view }: Editor, isReloading: boolean
 
 /**
  * Finds a position again in a text that was changed elsewhere: by its paragraph, by what follows if that is the same up
- * to the end, or by the nearest unchanged paragraph above. The end of the text is found at its new end.
+ * to the end, or by the nearest unchanged paragraph above. The start of the text stays its start, and the end its end.
  */
 function findAgain(position: number, before: Node, now: Node): number {
+  if (position === Selection.atStart(before).head) return position;
   if (position === Selection.atEnd(before).head) return Selection.atEnd(now).head;
   // Both texts are the same up to `diffStart` and from `diffEnd` on. If words are repeated, these parts may overlap.
   const diffStart = before.content.findDiffStart(now.content) ?? 0;
