@@ -121,6 +121,9 @@ test('whoever chooses the open chapter again, in the search or the sidebar, writ
   await page.keyboard.type(' came');
   await page.locator('nav button::-p-text(Ebb)').click();
   await page.keyboard.type(' in.');
+  await page.keyboard.press('PageUp'); // to read
+  await page.locator('nav button::-p-text(Ebb)').click();
+  await page.keyboard.press('Space');
   expect(await page.$eval('.editor-prose', (text) => text.textContent)).toBe('Fog came in.');
 });
 
